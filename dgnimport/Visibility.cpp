@@ -29,8 +29,8 @@ std::optional<uint32_t> decidingLevel(const OdDgGraphicsElement& element) {
 
 bool isInvisible(const OdDgGraphicsElement& element) {
   const int elementClass = element.getElementClass();
-  if (element.isInvisibleOverridable() || elementClass == OdDgGraphicsElement::kPrimaryRule ||
-      elementClass == OdDgGraphicsElement::kConstructionRule)
+  if (element.isInvisibleOverridable() || elementClass == element.kLinearPatterned ||
+      elementClass == element.kConstructionRule)
     return true;
   const auto tag = OdDgTagElement::cast(&element);
   return tag && !tag->isShown(!odDgModelOf(*tag), !OdDgnReferenceChain::attachments().empty());

@@ -25,14 +25,15 @@ OdGePoint3d cornerOf(const RPolyline& corners, int index) {
       corners.getVertexAt(std::min(index, corners.countVertices() - 1)));
 }
 
-// Drawings keep an area in one plane: a tilted one needs its own.
+// Filled areas are flat, but may be tilted.
 void setCorners(OdDbSolid& area, const RPolyline& corners) {
-  for (int i = 0; i < kCorners; ++i) area.setPointAt(i, cornerOf(corners, i));
-  const auto edge = [&area](int i) { return area.getPointAt(i) - area.getPointAt(0); };
-  const OdGeVector3d across = edge(1).cross(edge(2));
-  if (across.length() <= kGeTol) return;
-  const OdGeVector3d normal = across.z < 0 ? -across.normal() : across.normal();
-  if (std::fabs(normal.dot(edge(3))) <= 1e-6 * edge(3).length()) area.setNormal(normal);
+  constexpr double kLevel = 1e-6;
+  OdGePoint3d p[kCorners];
+  for (int i = 0; i < kCorners; ++i) p[i] = cornerOf(corners, i);
+  OdGeVector3d normal = (p[2] - p[1]).cross(p[3] - p[0]);
+  if (normal.normalizeSafe() && std::hypot(normal.x, normal.y) > kLevel)
+    area.setNormal(normal.z < 0 ? -normal : normal);
+  for (int i = 0; i < kCorners; ++i) area.setPointAt(i, p[i]);
 }
 
 template <class Entity>

@@ -1,5 +1,7 @@
 // Names. The host takes any text for one; a program that finds a name in a drawing that its release
 // doesn't allow refuses the whole file.
+#include <QRegularExpression>
+
 #include "export/RDwgExporter.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbSymbolTable.h"
@@ -47,6 +49,9 @@ QString RDwgExporter::fixSymbolTableName(const QString& kind, const QString& nam
   const int longest = isOldRelease ? kLongestOldName : kLongestName;
   QString valid = validName(name, isOldRelease);
   if (valid.isEmpty()) valid = kind;
+  // Programs call layers so that they keep for themselves.
+  static const QRegularExpression reserved("^\\*\\w+$");
+  if (kind == "layer" && !isOldRelease && reserved.match(name).hasMatch()) valid = name;
 
   QString written = valid.left(longest);
   for (int n = 1; isNameTaken(kind, written, written != name); ++n) {

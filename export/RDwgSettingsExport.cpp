@@ -260,7 +260,7 @@ OdString RDwgExporter::registerApplication(const QString& name) {
 
 void RDwgExporter::warnIfCut(const RObject& object, const QString& property, const OdResBuf& item) {
   constexpr int kLongestText = 255;  // bytes
-  if (saveType_ != OdDb::kDwg || version >= OdDb::kR2007 || item.restype() != kTextCode) return;
+  if (saveType_ == OdDb::kDxb || version >= OdDb::kR2007 || item.restype() != kTextCode) return;
   if (odEncode(item.getString(), database->codePage()).size() <= kLongestText) return;
   warnUser(QString("Property \"%1\" of object %2 is too long for this release and was cut")
                .arg(property, QString::number(object.getHandle(), 16)));

@@ -13,8 +13,12 @@
 
 OdCmColor RDwgExporter::colorFor(const RColor& color) const {
   const OdCmColor own = RDwgServices::toOdCmColor(color);
-  const bool isBlack = own.method() == OdCmColor::kByColor && own.rgbValue() == 0;
-  return isBlack && version <= OdDb::kR2000 ? OdCmColor::rgb(255, 255, 255) : own;
+  constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
+  constexpr int kWhiteOrBlack = 7;  // whatever shows: true white can't be seen on paper
+  if (own.method() != OdCmColor::kByColor) return own;
+  const bool isShown =
+      own.rgbValue() == kWhite || (own.rgbValue() == kBlack && version <= OdDb::kR2000);
+  return isShown ? OdCmColor::index(kWhiteOrBlack) : own;
 }
 
 void RDwgExporter::exportLayer(RLayer& layer) {

@@ -39,14 +39,16 @@ void RDwgExporter::initSimpleTextBased(OdDbText& text, const RTextBasedData& dat
 
   text.setDatabaseDefaults(database);
   const bool atStart = data.getVAlign() == KV::VAlignBase && data.getHAlign() == KV::HAlignLeft;
-  const OdGePoint3d alignment = RDwgServices::toOdGePoint3d(data.getAlignmentPoint());
-  OdGePoint3d start = atStart ? alignment : RDwgServices::toOdGePoint3d(data.getPosition());
-  start.z = alignment.z;  // drawings keep one elevation for both
-  text.setPosition(start);
+  // Both points lie at one height, that of the one which holds the text.
+  RVector position = atStart ? data.getAlignmentPoint() : data.getPosition();
+  position.z = data.getAlignmentPoint().z;
+  text.setPosition(RDwgServices::toOdGePoint3d(position));
   text.setHeight(data.getTextHeight());
-  text.setAlignmentPoint(alignment);
+  text.setAlignmentPoint(RDwgServices::toOdGePoint3d(data.getAlignmentPoint()));
   text.setHorizontalMode(OdDb::TextHorzMode(data.getHAlign()));
-  switch (data.getVAlign()) {
+  // Between two points, or around one, there is no vertical alignment.
+  const bool isWhole = data.getHAlign() >= KV::HAlignAlign;
+  switch (isWhole ? KV::VAlignBase : data.getVAlign()) {
     case KV::VAlignTop:
       text.setVerticalMode(OdDb::kTextTop);
       break;
@@ -111,9 +113,8 @@ OdDbEntityPtr RDwgExporter::exportMTextEntity(OdDbBlockTableRecord& block, RText
   style.width = data.getXScale();
   style.bold = data.isBold();
   style.italic = data.isItalic();
-  style.typeface = data.getFontName();
-  if (RFontList::isCadFont(data.getFontName(), data.getFontFile()))
-    style.fontFile = data.getFontName();
+  (RFontList::isCadFont(data.getFontName(), data.getFontFile()) ? style.fontFile : style.typeface) =
+      data.getFontName();
   text->setTextStyle(addNumberedTextStyle(style));
   return text;
 }

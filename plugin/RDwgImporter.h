@@ -34,8 +34,8 @@ class RDwgImporter : public RFileImporter {
   // Hands an entity to the importer of its class. An error costs that entity only.
   void importEntity(const OdDbEntity& entity);
   // The same for a piece of an entity, which arrives with the properties and the handle of that
-  // entity. Only a colour of its own stays.
-  void importSubEntity(const OdDbEntity& piece, const OdDbEntity& of);
+  // entity. Only a colour of its own stays; "ByLayer" counts as one where the caller says so.
+  void importSubEntity(const OdDbEntity& piece, const OdDbEntity& of, bool keepsLayerColor = false);
   // The entities of a block, into the host's block of the same name. They arrive once, however many
   // dimensions show the block.
   void importEntities(const OdDbBlockTableRecord& block);

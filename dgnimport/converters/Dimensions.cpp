@@ -32,7 +32,7 @@ class OdDgnDimensionImportPE : public OdDgnImportPE {
       all.ids.push_back(appendImportedEntity(dimension, entity, owner));
       applyDgnDimensionSettings(segment, *entity);
       applySettings(segment, *entity);
-      attachDgnDimensionBlock(segment, *entity);
+      attachDgnDimensionBlock(segment, drawing.getMeasures().size() == 1, *entity);
       addDimensionAssociation(segment, associations, *entity);
     }
     if (all.ids.empty())
@@ -41,12 +41,17 @@ class OdDgnDimensionImportPE : public OdDgnImportPE {
       OdDgnImportContext::current().registerImportedObjects(element.elementId(), all);
   }
 
-  static void attachDgnDimensionBlock(const DimensionSegment& segment, OdDbDimension& entity) {
+  // The only segment looks as the element does, which may show a picture that came with the file.
+  static void attachDgnDimensionBlock(const DimensionSegment& segment, bool isOnlyOne,
+                                      OdDbDimension& entity) {
     if (OdDgnImportContext::current().options().recomputeDimensionsAfterImport)
       return entity.recomputeDimBlock();
     OdDbBlockTableRecord& block = makeAnonymousBlock(*entity.database(), "*D");
-    explodeDimensionPart(segment.dimension, segment.measure.segment,
-                         entity.blockTransform().inverse(), block);
+    if (isOnlyOne)
+      explodeElement(segment.dimension, block);
+    else
+      explodeDimensionPart(segment.dimension, segment.measure.segment, block);
+    transformNewEntities(block, 0, entity.blockTransform().inverse());
     entity.setDimBlockId(block.objectId());
   }
 

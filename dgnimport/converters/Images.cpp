@@ -3,10 +3,12 @@
 #include <QFileInfo>
 #include <cmath>
 
+#include "dgn/source/elements/OdDgBoundaryLoopSet.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/xattributes/OdDgRasterClipXAttribute.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/FreeName.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -70,6 +72,49 @@ void fitIntoFrame(const OdDgRasterFrame& frame, OdGePoint3d& origin, OdGeVector3
   for (OdGeVector3d* side : {&u, &v}) *side = {side->x * x, side->y * y, side->z};
 }
 
+bool hasFrameClip(const OdDgRasterFrame& frame) {
+  const auto clips = frame.peekXAttribute<OdDgRasterClipXAttribute>();
+  return clips && clips->getClipCount();
+}
+
+// Some files keep what is shown of an image with its frame alone, as elements in UORs of the model.
+// The area is in pixels from the upper left corner.
+OdGeArea frameClipArea(const OdDgRasterFrame& frame, const OdDbRasterImage& image) {
+  OdGePoint3d origin;
+  OdGeVector3d u, v;
+  image.getOrientation(origin, u, v);
+  const OdGePoint2d size = image.imageSize();
+  OdGeVector3d normal = u.cross(v);
+  const OdDgModelPtr model = odDgModelOf(frame);
+  OdGeMatrix3d toImage;
+  if (!model || !normal.normalizeSafe(0) ||
+      !OdGeMatrix3d::coordSystem(origin, u, v, normal).inverse(toImage))
+    return {};
+  toImage = toImage * OdGeMatrix3d::scaling(OdGeScale3d(model->convertUORsToWorkingUnits(1)));
+
+  OdGeArea shown({{{0, 0}, {size.x, 0}, {size.x, size.y}, {0, size.y}}});
+  const auto clips = frame.peekXAttribute<OdDgRasterClipXAttribute>();
+  for (size_t i = 0; i < clips->getClipCount(); ++i) {
+    const RasterClipEntry& clip = clips->getClip(i);
+    const auto element = OdDgGraphicsElement::cast(clip.clipElement.get());
+    OdGeExtents3d box;
+    if (!element || element->getGeomExtents(box) != eOk || !box.isValidExtents()) continue;
+    OdDgBoundaryLoopSet outline;
+    outline.collectLoops(*element, box.min.distanceTo(box.max) / 1000);
+    OdArray<OdGePoint2dArray> loops;
+    for (const OdDgBoundaryLoop& loop : outline.loops) {
+      OdGePoint2dArray line;
+      for (const OdGePoint3d& p : loop.points) {
+        const OdGePoint3d at = toImage * p;
+        line.append({at.x * size.x, (1 - at.y) * size.y});
+      }
+      loops.append(line);
+    }
+    shown = clip.isMask ? shown.difference(OdGeArea(loops)) : shown.intersection(OdGeArea(loops));
+  }
+  return shown;
+}
+
 // By the view that the import follows. Those of references go by views of their own.
 bool isHiddenByView(const OdDgRasterAttachmentHeader& attachment) {
   const OdDgView* view = OdDgnImportContext::current().activeView;
@@ -112,7 +157,10 @@ class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
     u = u * width;
     v = v * height;
     const auto frame = from.getRasterFrameId().open<OdDgRasterFrame>();
-    if (frame && !from.getClipBoundaryCount()) fitIntoFrame(*frame, origin, u, v);
+    const bool isFrameClipped =
+        frame && from.getClipFlag() && !from.getClipBoundaryCount() && hasFrameClip(*frame);
+    if (frame && !from.getClipBoundaryCount() && !isFrameClipped)
+      fitIntoFrame(*frame, origin, u, v);
     width = std::max(1.0, std::round(width));
     height = std::max(1.0, std::round(height));
 
@@ -136,12 +184,15 @@ class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
       copyEntityProperties(*frame, *image);
     }
     if (isHiddenByView(from)) image->setVisible(false);
-    if (from.getClipFlag()) clip(from, *image);
+    const OdGePoint2d size = image->imageSize();
+    if (isFrameClipped)
+      clip(frameClipArea(*frame, *image), *image);
+    else if (from.getClipFlag())
+      clip(from.getClippedArea(int(size.x), int(size.y)), *image);
   }
 
-  static void clip(const OdDgRasterAttachmentHeader& from, OdDbRasterImage& image) {
-    const OdGePoint2d size = image.imageSize();
-    const auto contours = from.getClippedArea(int(size.x), int(size.y)).contours();
+  static void clip(const OdGeArea& shown, OdDbRasterImage& image) {
+    const auto contours = shown.contours();
     if (contours.isEmpty()) return;
     OdGePoint2dArray line;
     for (const OdGePoint2d& p : contours.first().points) line.append({p.x - 0.5, p.y - 0.5});

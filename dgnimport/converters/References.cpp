@@ -1,8 +1,8 @@
 // What a design shows of other models and of drawings becomes a block reference.
 #include "dgn/source/OdDgLimits.h"
-#include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
+#include "dgnimport/Visibility.h"
 #include "dgnimport/converters/Clips.h"
 #include "dgnimport/references/DrawingReferences.h"
 #include "dgnimport/references/ReferenceLook.h"
@@ -20,19 +20,18 @@ OdString describeMissing(const OdDgReferenceAttachmentHeader& attachment) {
          " has no such model";
 }
 
-// Whether the view shows the level that the attachment lies on, where that counts.
+// Whether the level that the attachment lies on is seen, where that counts. A layer that is off
+// hides a block reference, but not what it shows.
 bool isLevelSeen(const OdDgReferenceAttachmentHeader& attachment) {
   return attachment.getFlag2Bit22() ||
-         OdDgnImportContext::current().isLevelVisible(attachment.getLevelEntryId());
+         isLevelShown(attachment.database(), attachment.getLevelEntryId());
 }
 
 class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
   bool allowImportElement(const OdDgElement& element) const override {
     const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
     const OdDgnImportContext& context = OdDgnImportContext::current();
-    if (context.importInvisible || !context.levelMask || attachment.getFlag2Bit22()) return true;
-    const auto level = attachment.getLevelId().open<OdDgLevelTableRecord>();
-    return !level || (level->isVisible() && context.isLevelVisible(level->getEntryId()));
+    return context.importInvisible || !context.levelMask || isLevelSeen(attachment);
   }
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
@@ -63,6 +62,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     const auto reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(shown.block);
     appendImportedEntity(attachment, reference, owner);
+    if (attachment.getFlag2Bit22()) reference->setLayer(owner.database()->getLayerZeroId());
     reference->setBlockTransform(shown.placement);
     reference->setVisible(displayContextOf(attachment).isDisplayed() && isLevelSeen(attachment));
     applyReferenceClip(attachment, *reference);

@@ -1,5 +1,6 @@
 #include "dgnimport/dimensions/DimensionNumbers.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "dgn/source/db/OdDgDatabase.h"
@@ -8,12 +9,21 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
+double lengthOf(const OdDgModelUnitDescription& u) { return u.denominator / u.numerator; }
+
 // How many of the one make the other.
 double ratio(const OdDgModelUnitDescription& of, const OdDgModelUnitDescription& in) {
-  const auto length = [](const OdDgModelUnitDescription& u) { return u.denominator / u.numerator; };
-  const double r = length(of) / length(in);
+  const double r = lengthOf(of) / lengthOf(in);
   return std::isfinite(r) && r > 0 ? r : 1;
 }
+
+bool areFeetAndInches(const OdDgModelUnitDescription& unit, const OdDgModelUnitDescription& sub) {
+  constexpr double kInch = 0.0254, kNear = 1e-6;  // also of surveyors
+  return std::fabs(lengthOf(sub) - kInch) < kNear && std::fabs(ratio(unit, sub) - 12) < kNear;
+}
+
+enum { kScientific = 1, kDecimal, kEngineering, kArchitectural, kFractional };  // of lengths
+enum { kArchitecturalInRow = 6, kFractionalInRow };                             // of second ones
 
 int log2(uint32_t bit) {
   int n = 0;
@@ -24,7 +34,6 @@ int log2(uint32_t bit) {
 }  // namespace
 
 UnitFormat dgnAccuracyToUnitFormat(uint32_t accuracy) {
-  enum { kScientific = 1, kDecimal = 2, kFractional = 5 };
   const auto isBit = [](uint32_t v) { return v && !(v & (v - 1)); };
   if (accuracy <= 32 && isBit(accuracy)) return {kFractional, log2(accuracy) + 1};
   if (accuracy >= 64 && accuracy < 72) return {kScientific, int(accuracy) - 63};
@@ -56,28 +65,70 @@ OdString characterText(uint16_t character) {
   return character ? OdString(QChar(character)) : OdString();
 }
 
+// As a drawing can write it.
+struct DimensionNumbers::Form {
+  UnitFormat format;
+  OdDgModelUnitDescription unit;
+  bool hasLabels = true;
+  int zeros = 0;
+};
+
+// One number has one unit, but for feet and inches.
+DimensionNumbers::Form DimensionNumbers::form() const {
+  using Text = OdDgDimLinearTextData;
+  Form f{dgnAccuracyToUnitFormat(accuracy), unit};
+  int& places = f.format.precision;
+  f.hasLabels =
+      formatMode != Text::kMaster && formatMode != Text::kMasterDashSub && formatMode != Text::kSub;
+  f.zeros = (leadingZero ? 0 : 4) + (trailingZeros ? 0 : 8);
+  if (formatMode == Text::kSub || formatMode == Text::kSubLabel) f.unit = sub;
+  if (f.format.format == kScientific ||
+      (formatMode != Text::kMasterLabelSubLabel && formatMode != Text::kMasterDashSub &&
+       formatMode != Text::kMasterLabelDashSubLabel))
+    return f;
+
+  const double subs = ratio(unit, sub);
+  if (areFeetAndInches(unit, sub)) {
+    f.unit = sub;
+    f.hasLabels = false;  // they are part of the format
+    f.format.format = f.format.format == kFractional ? kArchitectural : kEngineering;
+    constexpr int kZeros[2][2] = {{0, 3}, {2, 1}};  // of feet and of inches
+    f.zeros += kZeros[showZeroMaster][showZeroSub];
+  } else if (!length) {
+    places = std::clamp(places + int(std::lround(std::log10(subs))), 0, 8);
+    f.zeros |= 8;
+  } else {
+    // The smaller unit tells all, and is needed unless it would tell nothing.
+    const double step = std::pow(10, -places), rest = *length * scale * ratio(model, sub);
+    if (std::fabs(std::remainder(rest, subs)) >= step / 2) f.unit = sub;
+  }
+  return f;
+}
+
 void DimensionNumbers::applyPrimary(OdDbDimVars& vars) const {
-  const UnitFormat format = dgnAccuracyToUnitFormat(accuracy);
-  vars.DIMLUNIT = format.format;
-  vars.DIMDEC = format.precision;
-  vars.DIMLFAC = scale * ratio(model, unit);
-  vars.DIMMZF = ratio(unit, sub);
+  const Form f = form();
+  vars.DIMLUNIT = f.format.format;
+  vars.DIMDEC = f.format.precision;
+  vars.DIMLFAC = scale * ratio(model, f.unit);
+  vars.DIMMZF = ratio(f.unit, sub);
   vars.DIMRND = 0;
-  vars.DIMZIN = (leadingZero ? 0 : 4) + (trailingZeros ? 0 : 8);
-  vars.DIMPOST = before + "<>" + (hasLabels ? unit.label : OdString()) + after;
-  vars.DIMMZS = (hasLabels ? sub.label : OdString()) + after;
+  vars.DIMZIN = f.zeros;
+  vars.DIMPOST = before + "<>" + (f.hasLabels ? f.unit.label : OdString()) + after;
+  vars.DIMMZS = (f.hasLabels ? sub.label : OdString()) + after;
 }
 
 void DimensionNumbers::applySecondary(OdDbDimVars& vars) const {
-  const UnitFormat format = dgnAccuracyToUnitFormat(accuracy);
-  vars.DIMALTU = format.format == 5 ? 7 : format.format;
-  vars.DIMALTD = format.precision;
-  vars.DIMALTF = scale * ratio(model, unit);
-  vars.DIMALTMZF = ratio(unit, sub);
+  const Form f = form();
+  vars.DIMALTU = f.format.format == kFractional      ? kFractionalInRow
+                 : f.format.format == kArchitectural ? kArchitecturalInRow
+                                                     : f.format.format;
+  vars.DIMALTD = f.format.precision;
+  vars.DIMALTF = scale * ratio(model, f.unit);
+  vars.DIMALTMZF = ratio(f.unit, sub);
   vars.DIMALTRND = 0;
-  vars.DIMALTZ = (leadingZero ? 0 : 4) + (trailingZeros ? 0 : 8);
-  vars.DIMAPOST = before + "[]" + (hasLabels ? unit.label : OdString()) + after;
-  vars.DIMALTMZS = (hasLabels ? sub.label : OdString()) + after;
+  vars.DIMALTZ = f.zeros;
+  vars.DIMAPOST = before + "[]" + (f.hasLabels ? f.unit.label : OdString()) + after;
+  vars.DIMALTMZS = (f.hasLabels ? sub.label : OdString()) + after;
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -1,6 +1,9 @@
 // What dimensions and their styles have in common: how measured values are written, and where.
 #pragma once
 
+#include <optional>
+
+#include "dgn/source/dimensions/text/OdDgDimTextData.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "kit/database/OdDbHeader.h"
 
@@ -10,14 +13,20 @@ struct DimensionNumbers {
   OdDgModelUnitDescription model;      // in which lengths are measured
   OdDgModelUnitDescription unit, sub;  // in which they are written
   double scale = 1;                    // of all of them
+  int formatMode = OdDgDimLinearTextData::kMaster;
   uint32_t accuracy = 0;
   bool leadingZero = false, trailingZeros = false;
-  bool hasLabels = false;  // of the units
+  bool showZeroMaster = false, showZeroSub = false;
+  std::optional<double> length;  // that is written; none: any
   // Around the number with its label.
   OdString before, after;
 
   void applyPrimary(OdDbDimVars& vars) const;
   void applySecondary(OdDbDimVars& vars) const;
+
+ private:
+  struct Form;
+  Form form() const;
 };
 
 // A drawing's code of a number's format, and the number of decimals, for an accuracy.

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "dgn/source/dimensions/text/OdDgDimValueText.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/dimensions/Arrowheads.h"
@@ -22,14 +23,28 @@ bool isBesideCircle(const OdDgDimension& d) {
   return d.getDimensionType() == d.kDiameterParallel ||
          d.getDimensionType() == d.kDiameterPerpendicular;
 }
+bool isDiameter(const OdDgDimension& d) {
+  return isBesideCircle(d) || d.getDimensionType() == d.kDiameter ||
+         d.getDimensionType() == d.kDiameterExtended;
+}
 
 OdString dimensionSymbolString(uint32_t symbol) {
   static constexpr const char* kSymbols[] = {"", "%%c", "R", "", "SR", "S%%c"};
   return symbol < std::size(kSymbols) ? kSymbols[symbol] : "";
 }
 
-void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
-  const OdDgDimTextFormat& format = d.getTextFormat();
+void takeForm(const OdDgDimLinearTextData& from, DimensionNumbers& to) {
+  to.formatMode = from.formatMode;
+  to.accuracy = from.accuracy;
+  to.leadingZero = from.leadingZero;
+  to.trailingZeros = from.trailingZeros;
+  to.showZeroMaster = from.showZeroMaster;
+  to.showZeroSub = from.showZeroSub;
+}
+
+void applyNumbers(const DimensionSegment& s, double length, OdDbDimVars& vars) {
+  const OdDgDimension& d = s.dimension;
+  const OdDgDimValueText text(d, s.measure.textPoint, OdDgDimTextDraw::kLinear);
   const OdDgModelPtr model = dimensionModel(d);
   const auto characters = d.getOption<OdDgDimOptionPrefixSuffix>();
   const auto secondaryUnits = d.getOption<OdDgDimOptionSecondaryUnits>();
@@ -43,13 +58,11 @@ void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
     numbers.unit = units->getMasterUnit();
     numbers.sub = units->getSubUnit();
   }
+  numbers.length = length;
   numbers.scale = d.getScaleFactor();
   // What lies in a shared cell is measured in UORs.
   if (model && !odDgModelOf(d)) numbers.scale *= model->convertUORsToWorkingUnits(1);
-  numbers.accuracy = format.primaryAccuracy;
-  numbers.leadingZero = d.getFlag(kDimLeadingZero);
-  numbers.trailingZeros = d.getFlag(kDimTrailingZeros);
-  numbers.hasLabels = format.flags[format.kPrimaryLabels];
+  takeForm(text.settingsOf(length, false), numbers);
   if (characters) {
     numbers.before =
         characterText(isDual ? characters->getPrimaryPrefixChar() : characters->getPrefixChar());
@@ -61,16 +74,13 @@ void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
   if (isDual) numbers.after += d.getFlag(kDimUnderlineText) ? "\\X\\L" : "\\X";
   numbers.applyPrimary(vars);
   if (d.showsAngle()) vars.DIMPOST = vars.DIMMZS = OdString();
-  vars.DIMDSEP = format.flags[format.kDecimalComma] ? ',' : '.';
+  vars.DIMDSEP = d.getTextFormat().flags[OdDgDimTextFormat::kDecimalComma] ? ',' : '.';
 
   vars.DIMALT = isDual;
   if (!isDual) return;
   numbers.unit = secondaryUnits->getMasterUnit();
   numbers.sub = secondaryUnits->getSubUnit();
-  numbers.accuracy = format.secondaryAccuracy;
-  numbers.leadingZero = d.getFlag(kDimSecondaryLeadingZero);
-  numbers.trailingZeros = d.getFlag(kDimSecondaryTrailingZeros);
-  numbers.hasLabels = format.flags[format.kSecondaryLabels];
+  takeForm(text.settingsOf(length, true), numbers);
   numbers.before = characterText(characters ? characters->getSecondaryPrefixChar() : 0);
   numbers.after = characterText(characters ? characters->getSecondarySuffixChar() : 0);
   numbers.applySecondary(vars);
@@ -137,9 +147,12 @@ void applyPlacement(const DimensionSegment& s, OdDbDimVars& vars) {
   vars.DIMARCSYM = d.getTool(kDimArcSymbol) ? 0 : 2;
   vars.DIMEXE = std::fabs(geometry.extensionExtension);
   vars.DIMEXO = std::fabs(geometry.extensionOffset);
-  for (int i = 0; i < 2; ++i)
+  for (int i = 0; i < 2; ++i) {
+    const auto side = i ? kDimRightExtensionLine : kDimLeftExtensionLine;
     (i ? vars.DIMSE2 : vars.DIMSE1) =
-        d.getPoint(s.measure.points[i]).flags[OdDgDimPoint::kNoExtensionLine];
+        d.getPoint(s.measure.points[i]).flags[OdDgDimPoint::kNoExtensionLine] ||
+        (d.isAngular() && !d.getTool(side));
+  }
 }
 
 struct Look {
@@ -164,9 +177,14 @@ void applySymbology(const DimensionSegment& s, OdDbDimVars& vars, const OdDbData
   own.lineWeight = d.getLineWeight();
   own.lineStyle = d.getLineStyleEntryId();
   const Look line = lookOf(d, own, drawing);
-  const bool hasOther =
-      !isBesideCircle(d) && d.getPoint(s.measure.points[1]).flags[OdDgDimPoint::kAltSymbology];
-  const Look extension = hasOther ? lookOf(d, d.getAltSymbology(), drawing) : line;
+  SymbologyRecord other = own;
+  if (!isBesideCircle(d) && d.getPoint(s.measure.points[1]).flags[OdDgDimPoint::kAltSymbology]) {
+    // Each may be left to the dimension.
+    if (d.getAltColor()) other.color = d.getAltColor();
+    if (d.getAltLineWeight()) other.lineWeight = d.getAltLineWeight();
+    if (d.getAltLineStyle()) other.lineStyle = d.getAltLineStyle();
+  }
+  const Look extension = lookOf(d, other, drawing);
   own.color = d.getTextInfo().color;
   vars.DIMCLRT = lookOf(d, own, drawing).color;
   vars.DIMCLRD = line.color;
@@ -185,8 +203,10 @@ std::pair<uint32_t, uint32_t> getSegmentTerminators(const DimensionSegment& s) {
   if (isOrdinate(d)) return {0, 0};
   if (isRadial(d)) return {end, end};
   const uint32_t joint = d.getToolSetting(kDimJointTerminator);
-  const bool isFirst = s.measure.segment == 0,
-             isLast = d.getSegmentAt(d.getPointsCount() - 1) == s.measure.segment;
+  // Diameters have one segment, whatever the number of their points, and nothing that is special to
+  // the first.
+  const bool isFirst = s.measure.segment == 0 && !isDiameter(d),
+             isLast = isDiameter(d) || d.getSegmentAt(d.getPointsCount() - 1) == s.measure.segment;
   if (const uint32_t other = isFirst ? d.getToolSetting(kDimFirstTerminator) : joint) start = other;
   if (!isLast && joint) end = 0;
   return {start, end};
@@ -224,8 +244,9 @@ void moveSizesIntoScale(OdDbDimVars& vars, double usualTextHeight) {
   vars.DIMTXT = usualTextHeight;
 }
 
-void applyDgnDimensionVars(const DimensionSegment& s, OdDbDatabase& drawing, OdDbDimVars& vars) {
-  applyNumbers(s.dimension, vars);
+void applyDgnDimensionVars(const DimensionSegment& s, double length, OdDbDatabase& drawing,
+                           OdDbDimVars& vars) {
+  applyNumbers(s, length, vars);
   if (s.dimension.isAngular()) applyAngles(s.dimension, vars);
   applyTolerance(s.dimension, vars);
   applyPlacement(s, vars);
@@ -256,7 +277,7 @@ bool isTextUnplaced(const DimensionSegment& s) {
 void applyDgnDimensionSettings(const DimensionSegment& s, OdDbDimension& entity) {
   OdDbDatabase& drawing = *entity.database();
   OdDbDimVars vars = entity.dimVars();
-  applyDgnDimensionVars(s, drawing, vars);
+  applyDgnDimensionVars(s, entity.measurement(), drawing, vars);
   entity.setDimensionText(
       buildDimensionText(s.dimension, s.measure.textPoint, vars.DIMTXSTY, vars.DIMCLRT));
   if (std::exchange(OdDgnImportContext::current().takesDimensionSettings, false))

@@ -70,8 +70,6 @@ void applyAngles(const Style& style, OdDbDimVars& vars) {
       (style.getAngleLeadingZeroFlag() ? 0 : 1) + (style.getAngleTrailingZerosFlag() ? 0 : 2);
 }
 
-bool namesUnits(int format) { return format != 0 && format != 5 && format != 9; }
-
 void applyNumbers(const DgnTables& t, const Style& style, OdDbDimVars& vars) {
   const bool isDual = style.getSecondaryUnitsPresentFlag();
   DimensionNumbers numbers;
@@ -87,7 +85,9 @@ void applyNumbers(const DgnTables& t, const Style& style, OdDbDimVars& vars) {
   numbers.accuracy = style.getPrimaryAccuracy();
   numbers.leadingZero = style.getPrimaryLeadingZeroFlag();
   numbers.trailingZeros = style.getPrimaryTrailingZerosFlag();
-  numbers.hasLabels = namesUnits(style.getPrimaryFormat());
+  numbers.formatMode = style.getPrimaryFormat();
+  numbers.showZeroMaster = style.getOptionBit6Flag();
+  numbers.showZeroSub = !style.getOptionBit4Flag();
   numbers.before = characterText(isDual ? style.getDualPrefixChar() : style.getPrefixChar());
   numbers.after = characterText(isDual ? style.getDualSuffixChar() : style.getSuffixChar());
   if (isDual) numbers.after += style.getUnderlineTextFlag() ? "\\X\\L" : "\\X";
@@ -102,7 +102,9 @@ void applyNumbers(const DgnTables& t, const Style& style, OdDbDimVars& vars) {
   numbers.accuracy = style.getSecondaryAccuracy();
   numbers.leadingZero = style.getSecondaryLeadingZeroFlag();
   numbers.trailingZeros = style.getSecondaryTrailingZerosFlag();
-  numbers.hasLabels = namesUnits(style.getSecondaryFormat());
+  numbers.formatMode = style.getSecondaryFormat();
+  numbers.showZeroMaster = style.getOptionBit5Flag();
+  numbers.showZeroSub = !style.getOptionBit3Flag();
   numbers.before = characterText(style.getSecondaryPrefixChar());
   numbers.after = characterText(style.getSecondarySuffixChar());
   numbers.applySecondary(vars);

@@ -61,7 +61,7 @@ OdDbEntityPtr makeFilledPolygon(const OdGePoint3dArray& corners) {
 
 // Puts what an element draws, or a part of it, into a block.
 bool explode(const OdDgElement& element, const OdGiDrawable& part, OdDbBlockTableRecord& owner,
-             bool transformedOnly, const OdGeMatrix3d& m = {}) {
+             bool transformedOnly) {
   if (!element.isKindOf(OdDgGraphicsElement::rxClass())) return false;
   OdTGDrawObjectForExplode sink(static_cast<const OdDgGraphicsElement&>(element), *owner.database(),
                                 transformedOnly);
@@ -70,10 +70,7 @@ bool explode(const OdDgElement& element, const OdGiDrawable& part, OdDbBlockTabl
     importer->guard("A part of one " + kindOfElement(element), draw);
   else
     draw();
-  for (const OdDbEntityPtr& entity : sink.entities) {
-    owner.appendOdDbEntity(entity);
-    if (!m.isIdentity()) entity->transformBy(m);
-  }
+  for (const OdDbEntityPtr& entity : sink.entities) owner.appendOdDbEntity(entity);
   return !sink.entities.empty();
 }
 
@@ -104,9 +101,8 @@ bool explodeTransformedGeometry(const OdDgElement& element, OdDbBlockTableRecord
   return explode(element, element, owner, true);
 }
 
-bool explodeDimensionPart(const OdDgDimension& dimension, int part, const OdGeMatrix3d& m,
-                          OdDbBlockTableRecord& owner) {
-  return explode(dimension, OdStaticRxObject<DrawnSegment>(dimension, part), owner, false, m);
+bool explodeDimensionPart(const OdDgDimension& dimension, int part, OdDbBlockTableRecord& owner) {
+  return explode(dimension, OdStaticRxObject<DrawnSegment>(dimension, part), owner, false);
 }
 
 OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& element,

@@ -21,9 +21,8 @@ bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner);
 // around them.
 bool explodeTransformedGeometry(const OdDgElement& element, OdDbBlockTableRecord& owner);
 
-// One segment of a dimension, from 0, moved by a matrix.
-bool explodeDimensionPart(const OdDgDimension& dimension, int part, const OdGeMatrix3d& m,
-                          OdDbBlockTableRecord& owner);
+// One segment of a dimension, from 0.
+bool explodeDimensionPart(const OdDgDimension& dimension, int part, OdDbBlockTableRecord& owner);
 
 class OdTGDrawObjectForExplode : public OdDgExplodeSink {
  public:

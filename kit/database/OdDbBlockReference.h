@@ -31,6 +31,7 @@ class OdDbBlockReference : public OdDbEntity {
   std::vector<OdDbObjectId> attributes() const;  // without erased ones
 
   void fields(OdDbFields& f) override;
+  using OdDbEntity::subObjects;
   OdDbSubObjects* subObjects() override { return &attributes_; }
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;

@@ -127,6 +127,8 @@ OdDbObjectId OdDbDatabase::recordNamed(OdDbFields::Table kind, const OdString& n
   if (const OdDbObjectId id = t->getAt(name)) return id;
   OdDbSymbolTableRecordPtr record = OdRxClass::find(kClasses[kind])->create();
   record->setName(name);
+  // What texts have whose style nobody describes.
+  if (const auto style = OdDbTextStyleTableRecord::cast(record)) style->setFileName("txt");
   return t->add(record);
 }
 

@@ -35,7 +35,9 @@ struct Overrides {
     }
   }
 
-  void store(OdDbObject& o) const {
+  void store(OdDbObject& o) const { o.setXData(chain()); }
+
+  OdResBufPtr chain() const {
     const OdResBufPtr first = OdResBuf::make(1001, "ACAD");
     OdResBufPtr last = first;
     auto add = [&](const OdResBufPtr& item) { last = last->setNext(odNew<OdResBuf>(*item)); };
@@ -47,7 +49,7 @@ struct Overrides {
       add(OdResBuf::make(1002, "}"));
     }
     last->setNext(nullptr);
-    o.setXData(first);
+    return first;
   }
 };
 
@@ -103,6 +105,25 @@ void assign(OdDbDimVars& vars, const OdDbDimVar& row, const OdResBuf& item) {
       row.member);
 }
 
+// Before 2000 some variables had other codes, and arrow blocks were named.
+constexpr int kOldArrow = 5, kLastOldArrow = 7, kOldUnit = 270, kOldFit = 287;
+
+// Whether it is one of them.
+bool assignOld(OdDbDimVars& vars, int code, const OdResBuf& item, const OdDbDatabase* database) {
+  if (code == kOldFit || code == kOldUnit) {
+    if (item.type() == OdResBuf::kInt16)
+      (code == kOldFit ? odDbSetOldDimFit : odDbSetOldDimUnit)(vars, item.getInt());
+    return true;
+  }
+  if (code < kOldArrow || code > kLastOldArrow) return false;
+  if (item.type() != OdResBuf::kText || !database) return true;
+  const OdDbObjectId block = database->table(OdDbFields::kBlocks)->getAt(item.getString());
+  OdDbObjectId* const arrows[] = {&vars.DIMBLK, &vars.DIMBLK1, &vars.DIMBLK2};
+  *arrows[code - kOldArrow] = block;
+  if (code == kOldArrow) vars.DIMLDRBLK = block;
+  return true;
+}
+
 }  // namespace
 
 OdDbDimVars OdDbDimStyled::dimVars() const {
@@ -112,6 +133,7 @@ OdDbDimVars OdDbDimStyled::dimVars() const {
   for (size_t i = 0; i + 1 < pairs.size(); i += 2) {
     if (pairs[i]->restype() != 1070) break;
     const int code = pairs[i]->getInt();
+    if (assignOld(vars, code, *pairs[i + 1], database())) continue;
     for (const OdDbDimVar& row : odDbDimVars()) {
       if (row.code != code) continue;
       // A value of another type says nothing.
@@ -162,4 +184,62 @@ void OdDbDimStyled::clearDimVars() {
   Overrides all(*this);
   all.pairs.clear();
   all.store(*this);
+}
+
+// The pairs as a release knows them. Others would make the data unreadable there.
+static std::vector<OdResBufPtr> pairsFor(OdDb::DwgVersion version,
+                                         const std::vector<OdResBufPtr>& all,
+                                         const OdDbDimVars& vars) {
+  std::vector<OdResBufPtr> known;
+  const auto put = [&](int code, const OdResBufPtr& value) {
+    for (size_t i = 0; i < known.size(); i += 2)
+      if (known[i]->getInt() == code) return;
+    known.insert(known.end(), {OdResBuf::make(1070, code), value});
+  };
+  const bool isOld = version < OdDb::kR2000;
+  for (size_t i = 0; i + 1 < all.size() && all[i]->restype() == 1070; i += 2) {
+    constexpr int kArrow = 342, kLastArrow = 344;
+    const int code = all[i]->getInt();
+    const OdResBufPtr& value = all[i + 1];
+    const auto& rows = odDbDimVars();
+    const auto row = std::find_if(rows.begin(), rows.end(),
+                                  [code](const OdDbDimVar& v) { return v.code == code; });
+    const auto is = [&](auto variable) { return row->member == OdDbDimVar::Member(variable); };
+    const bool isArrow = (code >= kArrow && code <= kLastArrow) ||
+                         (row != rows.end() && is(&OdDbDimVars::DIMLDRBLK));
+    if (isOld && isArrow && value->type() == OdResBuf::kHandle) {
+      const auto* block = value->getObjectId().get<OdDbSymbolTableRecord>();
+      put(kOldArrow + std::max(0, code - kArrow),
+          OdResBuf::make(1000, block ? block->getName() : OdString()));
+    } else if (row == rows.end() || row->since <= version) {
+      put(code, value);
+    } else if (is(&OdDbDimVars::DIMTMOVE) || is(&OdDbDimVars::DIMATFIT)) {
+      if (version >= OdDb::kR13) put(kOldFit, OdResBuf::make(1070, odDbOldDimFit(vars)));
+    } else if (is(&OdDbDimVars::DIMLUNIT) || is(&OdDbDimVars::DIMFRAC)) {
+      if (version >= OdDb::kR13) put(kOldUnit, OdResBuf::make(1070, odDbOldDimUnit(vars)));
+    }
+  }
+  return known;
+}
+
+OdResBufPtr OdDbDimStyled::xDataToSave(OdDb::DwgVersion version) const {
+  const OdResBufPtr all = xData();
+  Overrides own(*this);
+  if (own.pairs.empty()) return all;
+  const std::vector<OdResBufPtr> known = pairsFor(version, own.pairs, dimVars());
+  const auto isSame = [](const OdResBufPtr& a, const OdResBufPtr& b) {
+    return a == b || (a->restype() == 1070 && b->restype() == 1070 && a->getInt() == b->getInt());
+  };
+  if (std::equal(known.begin(), known.end(), own.pairs.begin(), own.pairs.end(), isSame))
+    return all;
+  own.pairs = known;
+  const OdResBufPtr first = own.chain();
+  OdResBufPtr last = first->last();
+  bool isOwn = false;
+  for (OdResBufPtr item = all; item; item = item->next()) {
+    if (item->restype() == 1001) isOwn = odEqualNoCase(item->getString(), "ACAD");
+    if (!isOwn) last = last->setNext(odNew<OdResBuf>(*item));
+  }
+  last->setNext(nullptr);
+  return first->next() ? first : nullptr;
 }

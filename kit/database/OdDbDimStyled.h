@@ -22,6 +22,7 @@ class OdDbDimStyled : public OdDbEntity {
   // Gives it a value of its own for each variable in which the style differs.
   void setDimVars(const OdDbDimVars& vars);
   void clearDimVars();
+  OdResBufPtr xDataToSave(OdDb::DwgVersion version) const override;
 
  protected:
   OdDbObjectId dimStyle_;

@@ -333,7 +333,7 @@ void OdDbAlignedDimension::draw(OdDbDimensionPainter& to) const {
     p = measured + extension * ((through - measured).dot(across) / extension.dot(across));
     to.extensionLine(measured, p, &p != ends);
   }
-  to.dimensionLine(ends[0], ends[1], to.complete(odDbFormatLength(measurement(), to.vars)));
+  to.dimensionLine(ends[0], ends[1], to.completeLength(measurement()));
 }
 
 // From the angle of one direction to that of another, the way that leads past a third.
@@ -386,8 +386,8 @@ void OdDb3PointAngularDimension::draw(OdDbDimensionPainter& to) const {
   arcBetween(ends[0] - c, ends[1] - c, past, start, stop);
   const bool isLength = isKindOf(OdDbArcDimension::rxClass());
   to.dimensionArc(c, radius, start, stop,
-                  to.complete(isLength ? odDbFormatLength(measurement(), to.vars)
-                                       : odDbFormatAngle(stop - start, to.vars)));
+                  isLength ? to.completeLength(measurement())
+                           : to.complete(odDbFormatAngle(stop - start, to.vars)));
 }
 
 void OdDbRadialDimension::draw(OdDbDimensionPainter& to) const {
@@ -395,7 +395,7 @@ void OdDbRadialDimension::draw(OdDbDimensionPainter& to) const {
   const double radius = chord.distanceTo(c);
   if (radius == 0) return;
   const OdGeVector2d out = (chord - c) / radius;
-  to.text(to.complete(odDbFormatLength(radius, to.vars), "R"),
+  to.text(to.completeLength(radius, "R"),
           chord + out * (leaderLength_ + 2 * to.arrowSize + to.gap + to.textHeight), out.angle());
   const bool outside = (to.textPosition() - c).length() > radius;
   to.arrow(chord, outside ? -out : out, false);
@@ -405,7 +405,7 @@ void OdDbRadialDimension::draw(OdDbDimensionPainter& to) const {
 
 void OdDbDiametricDimension::draw(OdDbDimensionPainter& to) const {
   const OdGePoint2d a = to.own(definition_), b = to.own(chord_);
-  to.dimensionLine(a, b, to.complete(odDbFormatLength(measurement(), to.vars), "%%c"));
+  to.dimensionLine(a, b, to.completeLength(measurement(), "%%c"));
   to.centerMark(a + (b - a) / 2, a.distanceTo(b) / 2);
 }
 
@@ -426,6 +426,6 @@ void OdDbOrdinateDimension::draw(OdDbDimensionPainter& to) const {
     to.line(first, second);
     to.line(second, end);
   }
-  to.text(to.complete(odDbFormatLength(measurement(), to.vars)),
-          end + axis * (side * (to.gap + to.textHeight)), (axis * side).angle());
+  to.text(to.completeLength(measurement()), end + axis * (side * (to.gap + to.textHeight)),
+          (axis * side).angle());
 }

@@ -37,20 +37,34 @@ OdString fraction(double value, int places) {
   return s;
 }
 
+// Zeros say which parts are shown though they are nothing: both for 1, feet for 2, inches for 3.
+OdString feetAndInches(double value, bool isDecimal, int places, int zeros, QChar point) {
+  // Rounded first, so that no 12 inches are left over.
+  const double parts = isDecimal ? std::pow(10, places) : std::pow(2, places);
+  value = std::round(value * parts) / parts;
+  const double feet = std::floor(value / 12), inches = value - 12 * feet;
+  const int shown = zeros & 3;
+  const bool hasFeet = feet != 0 || shown == 1 || shown == 2;
+  if (hasFeet && inches < 0.5 / parts && shown != 1 && shown != 3)
+    return QStringLiteral("%1'").arg(feet, 0, 'f', 0);
+  OdString small =
+      isDecimal ? decimal(inches, places, zeros >> 2 & 3, point) : fraction(inches, places);
+  if (!hasFeet) return small + '"';
+  if (!isDecimal && inches < 1 && small != "0") small = "0 " + small;
+  return QStringLiteral("%1'-%2\"").arg(feet, 0, 'f', 0).arg(small);
+}
+
 OdString length(double value, const OdDbDimVars& v, int places, int zeros) {
+  places = qBound(0, places, 8);
   const int ends = zeros >> 2 & 3;
   const QChar point(v.DIMDSEP ? v.DIMDSEP : '.');
   switch (v.DIMLUNIT) {
     case 1:
       return QString::number(value, 'E', places);
     case 3:
-    case 4: {  // feet and inches
-      const double feet = std::floor(value / 12), inches = value - 12 * feet;
-      const OdString small =
-          v.DIMLUNIT == 3 ? decimal(inches, places, ends, point) : fraction(inches, places);
-      if (feet == 0) return small + '"';
-      return QStringLiteral("%1'-%2\"").arg(feet, 0, 'f', 0).arg(small);
-    }
+    case 4:
+      return (value < 0 ? "-" : "") +
+             feetAndInches(std::fabs(value), v.DIMLUNIT == 3, places, zeros, point);
     case 5:
       return fraction(value, places);
     default:
@@ -98,6 +112,8 @@ OdString odDbFormatAngle(double angle, const OdDbDimVars& v) {
 }
 
 // --- drawing
+
+static constexpr char kBelow[] = "\\X";
 
 OdDbEntityPtr odDbArrow(OdDbObjectId block, const OdGePoint3d& tip, const OdGeVector3d& direction,
                         const OdGeVector3d& normal, double size) {
@@ -163,14 +179,15 @@ void OdDbDimensionPainter::extensionLine(const OdGePoint2d& from, const OdGePoin
                                          bool second) {
   OdGeVector2d direction = to - from;
   const double length = direction.length(), offset = vars.DIMEXO * scale;
-  if ((second ? vars.DIMSE2 : vars.DIMSE1) || length <= offset) return;
+  const double beyond = vars.DIMEXE * scale;
+  if ((second ? vars.DIMSE2 : vars.DIMSE1) || length == 0 || length + beyond <= offset) return;
   direction = direction / length;
   OdGePoint2d start = from + direction * offset;
   if (vars.DIMFXLON && vars.DIMFXL * scale < length - offset)
     start = to - direction * (vars.DIMFXL * scale);
   OdSmartPtr<OdDbLine> l = odNew<OdDbLine>();
   l->setStartPoint(OdGePoint3d(start));
-  l->setEndPoint(OdGePoint3d(to + direction * (vars.DIMEXE * scale)));
+  l->setEndPoint(OdGePoint3d(to + direction * beyond));
   add(l, vars.DIMCLRE, vars.DIMLWE);
 }
 
@@ -274,24 +291,59 @@ void OdDbDimensionPainter::centerMark(const OdGePoint2d& center, double radius) 
   }
 }
 
-OdString OdDbDimensionPainter::complete(const OdString& measured, const char* prefix) const {
+OdString OdDbDimensionPainter::complete(const OdString& measured, const char* prefix,
+                                        const OdString& inOtherUnit) const {
   OdString value = vars.DIMPOST.isEmpty()        ? prefix + measured
                    : vars.DIMPOST.contains("<>") ? OdString(vars.DIMPOST).replace("<>", measured)
                                                  : prefix + measured + vars.DIMPOST;
+  value += inOtherUnit;
   const OdString& own = dimension_.dimensionText();
   return own.isEmpty() ? value : OdString(own).replace("<>", value);
 }
 
+// The value in a second unit stands in brackets behind the first one.
+OdString OdDbDimensionPainter::completeLength(double length, const char* prefix) const {
+  OdString second;
+  if (vars.DIMALT) {
+    // Units above 5 are the fractions again, but not stacked, and what the system shows.
+    constexpr int kUnits[] = {2, 1, 2, 3, 4, 5, 4, 5, 2};
+    OdDbDimVars other = vars;
+    other.DIMLFAC *= vars.DIMALTF;
+    other.DIMLUNIT = kUnits[qBound(0, vars.DIMALTU, 8)];
+    other.DIMDEC = vars.DIMALTD;
+    other.DIMZIN = vars.DIMALTZ;
+    other.DIMTDEC = vars.DIMALTTD;
+    other.DIMTZIN = vars.DIMALTTZ;
+    other.DIMRND = vars.DIMALTRND;
+    other.DIMTP *= vars.DIMALTF;
+    other.DIMTM *= vars.DIMALTF;
+    second = odDbFormatLength(length, other);
+    second = vars.DIMAPOST.contains("<>") ? OdString(vars.DIMAPOST).replace("<>", second)
+                                          : second + vars.DIMAPOST;
+    second = (vars.DIMPOST.endsWith(kBelow) ? "[" : " [") + second + ']';
+  }
+  return complete(odDbFormatLength(length, vars), prefix, second);
+}
+
 void OdDbDimensionPainter::text(const OdString& label, const OdGePoint2d& usual, double lineAngle) {
   if (dimension_.isUsingDefaultTextPosition()) textPosition_ = usual;
-  if (label.trimmed().isEmpty()) return;
-  OdSmartPtr<OdDbMText> t = odNew<OdDbMText>();
-  t->setContents(label);
-  t->setLocation(OdGePoint3d(textPosition_));
-  t->setAttachment(OdDbMText::kMiddleCenter);
-  if (textHeight > 0) t->setTextHeight(textHeight);
   const double own = dimension_.textRotation();
-  t->setRotation(own != 0 ? own : vars.DIMTIH ? -dimension_.horizontalRotation() : lineAngle);
-  t->setTextStyle(vars.DIMTXSTY);
-  add(t, vars.DIMCLRT, OdDb::kLnWtByBlock);
+  const double angle = own != 0 ? own : vars.DIMTIH ? -dimension_.horizontalRotation() : lineAngle;
+  // The mark parts what stands above the dimension line from what stands below.
+  const OdString above = label.section(kBelow, 0, 0), below = label.section(kBelow, 1);
+  const OdGeVector2d down =
+      OdGeVector2d(std::sin(angle), -std::cos(angle)) * (textHeight / 2 + gap);
+  const bool isOnLine = vars.DIMTAD == 0 && !below.isEmpty();
+  const OdGePoint2d first = isOnLine ? textPosition_ - down : textPosition_;
+  for (const auto& [contents, at] : {std::pair(above, first), std::pair(below, first + down * 2)}) {
+    if (contents.trimmed().isEmpty()) continue;
+    OdSmartPtr<OdDbMText> t = odNew<OdDbMText>();
+    t->setContents(contents);
+    t->setLocation(OdGePoint3d(at));
+    t->setAttachment(OdDbMText::kMiddleCenter);
+    if (textHeight > 0) t->setTextHeight(textHeight);
+    t->setRotation(angle);
+    t->setTextStyle(vars.DIMTXSTY);
+    add(t, vars.DIMCLRT, OdDb::kLnWtByBlock);
+  }
 }

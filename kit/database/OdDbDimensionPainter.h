@@ -44,7 +44,9 @@ class OdDbDimensionPainter {
   void definitionPoint(const OdGePoint3d& world);
 
   // Text around the measured value: the dimension's own or the style's.
-  OdString complete(const OdString& measured, const char* prefix = "") const;
+  OdString complete(const OdString& measured, const char* prefix = "",
+                    const OdString& inOtherUnit = {}) const;
+  OdString completeLength(double length, const char* prefix = "") const;
   OdGePoint2d textPosition() const { return textPosition_; }
 
  private:

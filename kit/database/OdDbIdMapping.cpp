@@ -50,6 +50,7 @@ OdDbObjectId OdDbIdMapping::reserve(OdDbObjectId source) {
 
 void OdDbIdMapping::cloneEntities(const std::vector<OdDbObjectId>& entities,
                                   OdDbBlockTableRecord& into) {
+  for (OdDbObjectId id : entities) reserve(id);
   cloneList(entities, into);
   while (!unfilledBlocks_.empty()) {
     const OdDbObjectId block = unfilledBlocks_.back();
@@ -61,7 +62,6 @@ void OdDbIdMapping::cloneEntities(const std::vector<OdDbObjectId>& entities,
 
 void OdDbIdMapping::cloneList(const std::vector<OdDbObjectId>& entities,
                               OdDbBlockTableRecord& into) {
-  for (OdDbObjectId id : entities) reserve(id);
   for (OdDbObjectId id : entities) {
     auto* entity = id.get<OdDbEntity>();
     if (!entity || ids_[id].isValid()) continue;
@@ -132,7 +132,11 @@ OdDbObjectId OdDbIdMapping::cloneRecord(OdDbSymbolTableRecord& record,
   }
   copy->setName(name);
   const OdDbObjectId id = tableThere.add(copy, handle);
-  if (block) unfilledBlocks_.push_back(record.objectId());
+  if (block) {
+    // Multileaders refer to attribute definitions in there.
+    for (OdDbObjectId entity : block->entities()) reserve(entity);
+    unfilledBlocks_.push_back(record.objectId());
+  }
   return id;
 }
 

@@ -1,10 +1,12 @@
 #include "kit/database/OdDbMLeader.h"
 
 #include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimensionPainter.h"
-#include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbOwnPlane.h"
+#include "kit/database/OdDbText.h"
 #include "kit/geometry/OdGeNurbCurve3d.h"
 
 ODRX_DEFINE(OdDbMLeaderStyle)
@@ -93,6 +95,24 @@ OdGePoint3dArray OdDbMLeader::pathOf(const Leader& leader, const Line& line) con
   return path;
 }
 
+// It takes its looks from the reference, unless its definition has some of its own.
+static OdSmartPtr<OdDbAttribute> attributeOf(const OdDbBlockReference& reference,
+                                             const OdDbAttributeDefinition& definition,
+                                             const OdString& text) {
+  const auto attribute = odNew<OdDbAttribute>(definition);
+  attribute->setPropertiesFrom(&reference);
+  if (!definition.color().isByBlock()) attribute->setColor(definition.color());
+  if (definition.color().isByLayer() &&
+      definition.layerId() != definition.database()->getLayerZeroId())
+    attribute->setLayer(definition.layerId());
+  attribute->setTextStyle(definition.textStyle());
+  attribute->setMText(nullptr);
+  attribute->setTextString(text);
+  attribute->transformBy(reference.blockTransform());
+  attribute->adjustAlignment();
+  return attribute;
+}
+
 OdSmartPtr<OdDbMText> OdDbMLeader::mText() const {
   if (!content.hasText) return nullptr;
   OdSmartPtr<OdDbMText> t = odNew<OdDbMText>();
@@ -128,6 +148,24 @@ OdDbEntityPtr OdDbMLeader::frame() const {
   OdGePoint3dArray corners{low, {high.x, low.y, 0}, high, {low.x, high.y, 0}, low};
   for (OdGePoint3d& corner : corners) corner = place * corner;
   return odDbCurveOf(OdGePolyline3d(corners));
+}
+
+OdSmartPtr<OdDbBlockReference> OdDbMLeader::blockReference() const {
+  if (!content.hasBlock || !content.block.get<OdDbBlockTableRecord>()) return nullptr;
+  const auto reference = odNew<OdDbBlockReference>();
+  reference->setPropertiesFrom(this);
+  reference->setLayer(layerId());  // outside a drawing it would find no default
+  reference->setLinetype(linetypeId());
+  if (!content.blockColor.isByBlock()) reference->setColor(content.blockColor);
+  reference->setBlockTableRecord(content.block);
+  reference->setNormal(content.normal);
+  reference->setPosition(content.location);
+  reference->setScaleFactors(content.blockScale);
+  reference->setRotation(content.rotation);
+  for (const BlockLabel& label : blockLabels)
+    if (const auto* definition = label.definition.get<OdDbAttributeDefinition>())
+      reference->subObjects()->loose.push_back(attributeOf(*reference, *definition, label.text));
+  return reference;
 }
 
 void OdDbMLeader::setMText(const OdDbMText& t) {
@@ -353,10 +391,9 @@ OdResult OdDbMLeader::getGeomExtents(OdGeExtents3d& e) const {
 }
 
 OdResult OdDbMLeader::transformBy(const OdGeMatrix3d& m) {
-  const OdGeVector3d x = m * content.planeX, y = m * content.planeY;
-  const double scale = x.length();
-  OdGeVector3d normal = x.cross(y);
-  if (!normal.normalizeSafe(1e-100)) return eDegenerateGeometry;
+  OdDbOwnPlane plane;
+  if (!plane.set(content.normal, m)) return eDegenerateGeometry;
+  const double scale = plane.scale;
   const auto turn = [&](OdGeVector3d& v) {
     v = m * v;
     v.normalizeSafe();
@@ -374,7 +411,8 @@ OdResult OdDbMLeader::transformBy(const OdGeMatrix3d& m) {
   }
   for (OdGePoint3d* p : {&content.base, &content.location, &content.planeOrigin}) *p = m * *p;
   for (OdGeVector3d* v : {&content.direction, &content.planeX, &content.planeY}) turn(*v);
-  content.normal = normal;
+  content.normal = plane.normal;
+  content.rotation = plane.turned(content.rotation);
   for (double* d : {&content.scale, &content.textHeight, &content.arrowSize, &content.landingGap,
                     &content.width, &content.height, &doglegLength, &arrowSize, &this->scale})
     *d *= scale;
@@ -408,14 +446,6 @@ OdResult OdDbMLeader::explode(std::vector<OdDbEntityPtr>& into) const {
   }
   if (const OdSmartPtr<OdDbMText> text = mText()) into.push_back(text);
   add(frame(), leaderColor);
-  if (content.hasBlock && content.block.get<OdDbObject>()) {
-    OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
-    reference->setBlockTableRecord(content.block);
-    reference->setNormal(content.normal);
-    reference->setPosition(content.location);
-    reference->setScaleFactors(content.blockScale);
-    reference->setRotation(content.rotation);
-    add(reference, blockColor);
-  }
+  if (const OdSmartPtr<OdDbBlockReference> block = blockReference()) into.push_back(block);
   return eOk;
 }

@@ -3,6 +3,7 @@
 
 #include "kit/database/OdDbEntity.h"
 
+class OdDbBlockReference;
 class OdDbMText;
 
 // Of a text's ends at which a leader may arrive: 0 top of its first line, 1 middle of it, 2 middle
@@ -87,6 +88,9 @@ class OdDbMLeader : public OdDbEntity {
   OdSmartPtr<OdDbMText> mText() const;
   // The rectangle around the text, a landing gap away from its letters; null where there is none.
   OdDbEntityPtr frame() const;
+  // The block as an entity of its own, with its labels as attributes; null where there is none. A
+  // label without its definition is left out.
+  OdSmartPtr<OdDbBlockReference> blockReference() const;
   void setMText(const OdDbMText& text);
 
   OdDbObjectId style;
@@ -101,6 +105,7 @@ class OdDbMLeader : public OdDbEntity {
   int textAngleType = 1, textAlignment = 0, attachmentDirection = 0, blockConnection = 0,
       justification = 0;
   OdGeScale3d blockScale;
+  // The text of an attribute of the block.
   struct BlockLabel {
     OdDbObjectId definition;
     int index = 0;

@@ -162,7 +162,12 @@ void OdDbTextStyleTableRecord::fields(OdDbFields& f) {
   f.angle(50, oblique_);
   f.byte(71, generation_);
   f.real(42, priorSize_);
-  f.text(3, fileName_);
+  // A style without a typeface can't do without a file, nor can one in a release that has none.
+  const bool needsFile = !shapeFile_ && (!f.since(OdDb::kR13) || font().typeface.isEmpty());
+  if (OdString usual = "txt"; !f.reading() && fileName_.isEmpty() && needsFile)
+    f.text(3, usual);
+  else
+    f.text(3, fileName_);
   f.text(4, bigFont_);
 }
 
@@ -253,23 +258,36 @@ void OdDbLinetypeTableRecord::fields(OdDbFields& f) {
 // --- dimension styles
 
 // 4 and 5 say how a text moves that doesn't fit.
-void odDbDimFitField(OdDbFields& f, int code, OdDbDimVars& v) {
-  int fit = v.DIMTMOVE ? v.DIMTMOVE + 3 : v.DIMATFIT;
-  f.byte(code, fit);
-  if (!f.reading()) return;
+int odDbOldDimFit(const OdDbDimVars& v) { return v.DIMTMOVE ? v.DIMTMOVE + 3 : v.DIMATFIT; }
+
+void odDbSetOldDimFit(OdDbDimVars& v, int fit) {
   v.DIMTMOVE = fit > 3 ? fit - 3 : 0;
   v.DIMATFIT = std::min(fit, 3);
 }
 
+void odDbDimFitField(OdDbFields& f, int code, OdDbDimVars& v) {
+  int fit = odDbOldDimFit(v);
+  f.byte(code, fit);
+  if (f.reading()) odDbSetOldDimFit(v, fit);
+}
+
 // 6 and 7 are 4 and 5 with fractions that don't stack.
-void odDbDimUnitField(OdDbFields& f, int code, OdDbDimVars& v) {
-  constexpr int kNotStacked = 2;
+constexpr int kNotStacked = 2;
+
+int odDbOldDimUnit(const OdDbDimVars& v) {
   const bool hasFractions = v.DIMLUNIT == 4 || v.DIMLUNIT == 5;
-  int unit = v.DIMLUNIT == 6 ? 8 : v.DIMLUNIT + (hasFractions && v.DIMFRAC == kNotStacked ? 2 : 0);
-  f.int16(code, unit);
-  if (!f.reading()) return;
+  return v.DIMLUNIT == 6 ? 8 : v.DIMLUNIT + (hasFractions && v.DIMFRAC == kNotStacked ? 2 : 0);
+}
+
+void odDbSetOldDimUnit(OdDbDimVars& v, int unit) {
   v.DIMFRAC = unit == 6 || unit == 7 ? kNotStacked : 0;
   v.DIMLUNIT = unit == 8 ? 6 : unit > 5 ? unit - 2 : unit;
+}
+
+void odDbDimUnitField(OdDbFields& f, int code, OdDbDimVars& v) {
+  int unit = odDbOldDimUnit(v);
+  f.int16(code, unit);
+  if (f.reading()) odDbSetOldDimUnit(v, unit);
 }
 
 // DWG files before 2000 have an order of their own, and name the arrow blocks.
@@ -347,6 +365,8 @@ void OdDbDimStyleTableRecord::fields(OdDbFields& f) {
     odDbDimUnitField(f, 270, vars);
     odDbDimFitField(f, 287, vars);
   }
+  // Leaders had no arrow of their own before 2000.
+  if (f.reading() && !f.since(OdDb::kR2000)) vars.DIMLDRBLK = vars.DIMBLK;
   bool unused = false;
   if (f.dwg() && !f.reading()) f.flag(0, unused);
 }

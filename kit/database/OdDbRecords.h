@@ -105,6 +105,10 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
 // Walks through dimension variables; in a header or a style alike.
 void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars);
 // R13 and R14 have one number for DIMLUNIT and DIMFRAC, and one for DIMATFIT and DIMTMOVE.
+int odDbOldDimUnit(const OdDbDimVars& vars);
+int odDbOldDimFit(const OdDbDimVars& vars);
+void odDbSetOldDimUnit(OdDbDimVars& vars, int unit);
+void odDbSetOldDimFit(OdDbDimVars& vars, int fit);
 void odDbDimUnitField(OdDbFields& f, int code, OdDbDimVars& vars);
 void odDbDimFitField(OdDbFields& f, int code, OdDbDimVars& vars);
 

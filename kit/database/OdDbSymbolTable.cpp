@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbFields.h"
 
@@ -49,7 +50,7 @@ OdString odDbUnnumbered(const OdString& name) {
 void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker, int ownFlags) {
   f.subclass("AcDbSymbolTableRecord");
   f.subclass(marker);
-  if (f.dwg() && !f.reading()) {
+  if (f.dwg() && !f.reading() && isKindOf(OdDbBlockTableRecord::rxClass())) {
     OdString name = odDbUnnumbered(name_);
     f.text(2, name);
   } else {

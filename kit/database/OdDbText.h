@@ -89,6 +89,9 @@ class OdDbAttributeBase : public OdDbText {
 // A text of one block reference, which owns it; it is in no block's list.
 class OdDbAttribute : public OdDbAttributeBase {
   ODDB_DECLARE(OdDbAttribute, OdDbAttributeBase)
+  OdDbAttribute() = default;
+  // Where the definition has it, in the coordinates of the block.
+  explicit OdDbAttribute(const OdDbAttributeBase& definition) : OdDbAttributeBase(definition) {}
   void fields(OdDbFields& f) override { attributeFields(f, "AcDbAttribute", nullptr); }
 };
 

@@ -4,6 +4,7 @@
 
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbSymbolTable.h"
+#include "kit/runtime/OdCutToFit.h"
 
 namespace {
 
@@ -235,7 +236,8 @@ std::vector<uint8_t> odWriteDwgExtendedData(const OdResBufPtr& chain, const OdDb
         if (version >= OdDb::kR2007) {
           writeWide(out, item->getString());
         } else {
-          const QByteArray narrow = odEncode(item->getString(), db.codePage()).left(255);
+          const QByteArray narrow =
+              odEncode(odCutToFit(item->getString(), db.codePage(), 255), db.codePage());
           out.u8(uint8_t(narrow.size()));
           out.u8(uint8_t(db.codePage() >> 8)), out.u8(uint8_t(db.codePage()));
           out.put(narrow.constData(), size_t(narrow.size()));

@@ -6,6 +6,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "kit/dxf/DxfGroups.h"
+#include "kit/runtime/OdCutToFit.h"
 
 static constexpr size_t kFlushAt = 1 << 20;
 
@@ -260,7 +261,10 @@ void DxfFieldWriter::putChain(const OdResBufPtr& chain) {
       case OdResBuf::kNone:
         break;
       case OdResBuf::kText:
-        putText(code, item->getString());
+        // Older programs refuse longer ones.
+        putText(code, code == 1000 && !since(OdDb::kR2007)
+                          ? odCutToFit(item->getString(), database_->codePage(), 255)
+                          : item->getString());
         break;
       case OdResBuf::kBool:
         putInteger(code, item->getBool());

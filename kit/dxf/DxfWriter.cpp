@@ -71,6 +71,7 @@ class DxfWriter {
   std::vector<const OdDbModelerGeometry*> storedSolids_;
   // What is written in the place of an entity; these are in the database only while it is saved.
   std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> standIns_;
+  int hidden_ = 0;  // that were left out
   DxfSimplifier simplifier_{[this](const OdDbEntity& e) { return knows(e); }};
 };
 
@@ -139,6 +140,9 @@ void DxfWriter::simplify() {
     db_.messages.push_back(QStringLiteral("%1 sheets NOT saved: this release has %2")
                                .arg(sheets)
                                .arg(out_.since(OdDb::kR12) ? "but one" : "none"));
+  if (hidden_)
+    db_.messages.push_back(
+        QStringLiteral("%1 hidden entities NOT saved: this release shows everything").arg(hidden_));
   simplifier_.report(db_);
 }
 
@@ -149,6 +153,13 @@ bool DxfWriter::knows(const OdDbEntity& e) const {
 
 void DxfWriter::simplifyIn(OdDbBlockTableRecord& block) {
   block.forEachEntity([&](const OdDbEntity& e) {
+    const auto* viewport = dynamic_cast<const OdDbViewport*>(&e);
+    const bool isSheet = viewport && viewport->number() == 1;
+    if (!out_.since(OdDb::kR13) && !e.isVisible() && !isSheet) {
+      out_.omit(e.objectId());
+      ++hidden_;
+      return;
+    }
     if (knows(e)) return;
     out_.omit(e.objectId());
     std::vector<OdDbObjectId>& to = standIns_[e.objectId()];
@@ -280,6 +291,16 @@ void DxfWriter::omitOrphans() {
   }
 }
 
+// Of the many variables that begin with R10 these are older.
+static bool isOldest(std::string_view variable) {
+  for (const std::string_view old :
+       {"INSBASE", "EXTMIN",   "EXTMAX", "LIMMIN", "LIMMAX", "FILLMODE", "MIRRTEXT", "LTSCALE",
+        "ATTMODE", "TEXTSIZE", "CLAYER", "LUNITS", "LUPREC", "AUNITS",   "AUPREC",   "PDMODE",
+        "PDSIZE",  "DIMSCALE", "DIMASZ", "DIMEXO", "DIMEXE", "DIMTXT",   "DIMTSZ"})
+    if (variable == old) return true;
+  return false;
+}
+
 void DxfWriter::writeHeader() {
   section("HEADER");
   auto variable = [&](const char* name) { out_.put(9, '$' + std::string(name)); };
@@ -291,7 +312,7 @@ void DxfWriter::writeHeader() {
     out_.put(3, std::string_view(odCodePageName(db_.codePage())));
   }
   for (const OdDbHeaderVar& v : odDbHeaderVars()) {
-    if (!v.code || !out_.since(v.since)) continue;
+    if (!v.code || !(out_.since(v.since) || isOldest(v.name))) continue;
     // A mere switch until 2010. Readers refuse a variable under another code than its release has.
     if (v.name == std::string_view("XCLIPFRAME") && !out_.since(OdDb::kR2010)) {
       variable(v.name);

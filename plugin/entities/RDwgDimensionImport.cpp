@@ -5,28 +5,58 @@
 #include "host/document/RBlock.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RMath.h"
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDimensionPainter.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbText.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
 
-// The dimensions of a design each have their own signs and unit around the value; the host has one
-// setting for all, so they go into the label. The signs of radii and diameters are the host's
-// affair.
+// A dimension may have its own words, signs and unit around the value; the host has one setting for
+// all, so they go into the label. The signs of radii and diameters are the host's affair.
 QString withUnit(QString label, const OdDbDimension& dimension, const OdString& aroundValue) {
   const QString value = "<>";
   QString shown = aroundValue.section("\\X", 0, 0);  // the rest leads to a second value
-  if (!shown.contains(value)) return label;
+  if (!shown.contains(value)) shown = value + shown;
   if (dimension.isKindOf(OdDbRadialDimension::rxClass()) ||
       dimension.isKindOf(OdDbDiametricDimension::rxClass()))
     shown = shown.mid(shown.indexOf(value));
   if (shown == value) return label;
   return label.isEmpty() ? shown : label.replace(value, shown);
+}
+
+// Likewise, the host has one format for all. Feet with decimals are right in any.
+void writeInchesAsFeet(OdDbDimVars& style) {
+  enum { kEngineering = 3, kArchitectural = 4 };
+  if (style.DIMLUNIT != kEngineering && style.DIMLUNIT != kArchitectural) return;
+  style.DIMLUNIT = 2;
+  style.DIMLFAC /= 12;
+  style.DIMPOST.replace("<>", "<>'");
+}
+
+// The host has one text height for all dimensions, so that the scale makes up for another one. It
+// is seen best where the dimension is drawn: its style may leave the size to the scale of
+// annotations, and some programs don't keep to what they write there.
+double scaleOf(const RDwgImporter& importer, const OdDbDimension& dimension, double scale) {
+  constexpr double kNegligible = 0.01;
+  const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>();
+  const double usual = importer.getDocument().getKnownVariable(KV::DIMTXT, 0.0).toDouble();
+  if (!picture || !(usual > KV::PointTolerance)) return scale;
+  double height = 0;
+  picture->forEachEntity([&](const OdDbEntity& piece) {
+    if (const auto* text = dynamic_cast<const OdDbMText*>(&piece))
+      height = std::max(height, text->textHeight());
+    else if (const auto* line = dynamic_cast<const OdDbText*>(&piece))
+      height = std::max(height, line->height());
+  });
+  if (!(height > 0)) return scale;
+  const double drawn = height / usual;
+  return std::fabs(drawn - scale) > kNegligible * drawn ? drawn : scale;
 }
 
 // A negative factor holds on sheets only.
@@ -55,7 +85,10 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   if (version2) importer.fixVersion2String(label);
   OdDbDimVars style = dimension.dimVars();
   style.DIMLFAC = linearFactorOf(importer, style);
-  if (importer.isDesign()) label = withUnit(label, dimension, style.DIMPOST);
+  const QString usualPost = importer.getDocument().getKnownVariable(KV::DIMPOST).toString();
+  if (importer.isDesign()) writeInchesAsFeet(style);
+  if (importer.isDesign() || (usualPost.isEmpty() && !version2))
+    label = withUnit(label, dimension, style.DIMPOST);
   if (rdwgIsTilted(dimension)) label = withMeasuredValue(label, dimension, style);
   QString upper, lower;
   importer.fixDimensionLabel(label, upper, lower);
@@ -67,8 +100,9 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   data.setCustomTextPosition(!dimension.isUsingDefaultTextPosition() || (version2 && !round));
 
   data.setLinearFactor(style.DIMLFAC);
-  const double scale = importer.getDocument().getKnownVariable(KV::DIMSCALE, -1.0).toDouble();
-  if (!RMath::fuzzyCompare(style.DIMSCALE, scale)) data.setDimScale(style.DIMSCALE);
+  const double usual = importer.getDocument().getKnownVariable(KV::DIMSCALE, -1.0).toDouble();
+  const double scale = scaleOf(importer, dimension, style.DIMSCALE);
+  if (!RMath::fuzzyCompare(scale, usual)) data.setDimScale(scale);
 
   const auto* block = dimension.dimBlockId().get<OdDbBlockTableRecord>();
   if (!block) return;
@@ -237,8 +271,17 @@ struct RDwgMLeaderImporter {
       importer.importSubEntity(*text, mleader);
     if (const OdDbEntityPtr frame = importer.isDesign() ? mleader.frame() : nullptr)
       importer.importSubEntity(*frame, mleader);
-    if (mleader.contentType == OdDbMLeader::kBlockContent)
+    if (const OdSmartPtr<OdDbBlockReference> block = mleader.blockReference())
+      importBlock(importer, mleader, *block);
+    else if (mleader.contentType == OdDbMLeader::kBlockContent)
       importer.noteDropped("block of MULTILEADER NOT imported");
+  }
+
+  static void importBlock(RDwgImporter& importer, const OdDbMLeader& mleader,
+                          const OdDbBlockReference& block) {
+    importer.importSubEntity(block, mleader, true);
+    for (size_t i = block.subObjects()->loose.size(); i < mleader.blockLabels.size(); ++i)
+      importer.noteDropped("attribute of MULTILEADER NOT imported");
   }
 
   // The notes of a design have nothing to do with the sizes that the drawing has for dimensions.

@@ -75,10 +75,12 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
   }
 }
 
-void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of) {
+void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of,
+                                   bool keepsLayerColor) {
   const OdDbEntityPtr copy = piece.clone();
   copy->setPropertiesFrom(&of);
-  if (!piece.color().isByLayer() && !piece.color().isByBlock()) copy->setColor(piece.color());
+  if (piece.color().isByLayer() ? keepsLayerColor : !piece.color().isByBlock())
+    copy->setColor(piece.color());
   copy->setLayer(of.layerId());  // outside a drawing it would find no default
   const OdString linetype = piece.linetype();
   const bool hasOwn = !linetype.isEmpty() && !odEqualNoCase(linetype, "ByLayer") &&

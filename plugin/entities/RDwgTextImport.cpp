@@ -149,15 +149,13 @@ struct RDwgMTextImporter {
 
 void importBlockAttributes(RDwgImporter& importer, const OdDbBlockReference& reference,
                            RObject::Id blockReference) {
-  for (OdDbObjectId id : reference.attributes()) {
-    const auto* attribute = id.get<OdDbAttribute>();
-    if (!attribute) continue;
+  reference.subObjects()->forEach<OdDbAttribute>([&](const OdDbAttribute& attribute) {
     RTextData text;
-    importTextCommon(importer, *attribute, text);
-    RAttributeData data(text, blockReference, RDwgServices::toQString(attribute->tag()));
-    data.setInvisible(attribute->isInvisible());
-    rdwgAddEntity<RAttributeEntity>(importer, *attribute, std::move(data));
-  }
+    importTextCommon(importer, attribute, text);
+    RAttributeData data(text, blockReference, RDwgServices::toQString(attribute.tag()));
+    data.setInvisible(attribute.isInvisible());
+    rdwgAddEntity<RAttributeEntity>(importer, attribute, std::move(data));
+  });
 }
 
 RDwgEntityImportList rdwgTextImports() {

@@ -87,8 +87,8 @@ def objects(path):
 def is_valid_name(kind, name, version):
     if not name:
         return kind == "STYLE"  # of a shape file
-    if kind in ("BLOCK", "BLOCK_RECORD", "VPORT"):
-        name = name.removeprefix("*")
+    if kind in ("BLOCK", "BLOCK_RECORD", "VPORT") or (kind == "LAYER" and version >= "AC1015"):
+        name = name.removeprefix("*")  # of layers that a program keeps for itself
     name = re.sub(r"\\U\+[0-9A-Fa-f]{4}", "x", name)
     if version < "AC1015":
         return re.fullmatch(r"[A-Za-z0-9$_|\-\x80-\U0010ffff]{1,31}", name)

@@ -236,7 +236,7 @@ TEST_F(DgnImport, TheGoverningViewHides) {
   addLine({}, {3, 0, 0})->setLevelId(frozen->elementId());
   addLine({}, {4, 0, 0})->setElementClass(OdDgGraphicsElement::kConstruction);
   addLine({}, {5, 0, 0})->setInvisibleOverridable(true);
-  addLine({}, {6, 0, 0})->setElementClass(OdDgGraphicsElement::kPrimaryRule);
+  addLine({}, {6, 0, 0})->setElementClass(OdDgGraphicsElement::kLinearPatterned);
 
   importer->properties()->put("ImportViewIndex", int8_t(2));
   ASSERT_EQ(import(), OdImporter::kSuccess);

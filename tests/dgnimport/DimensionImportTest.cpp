@@ -1,5 +1,6 @@
 // Dimensions of designs in drawings.
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/dimensions/text/OdDgDimTextData.h"
 #include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "kit/database/OdDbBlockReference.h"
@@ -143,6 +144,31 @@ TEST_F(DimensionImport, ReadsAsItsStoredPictureDoes) {
   const auto found = all<OdDbDimension>();
   ASSERT_EQ(found.size(), 1u);
   EXPECT_EQ(found[0]->dimensionText(), "9.8467");
+  EXPECT_THAT(shownText(*found[0]).toStdString(), testing::HasSubstr("9.8467"));
+}
+
+TEST_F(DimensionImport, APictureInATiltedPlaneLiesInThatPlane) {
+  const OdGeMatrix3d tilt = OdGeMatrix3d::rotation(kPi / 2, {1, 0, 0});
+  const OdDgDimensionPtr d =
+      dimension(OdDgDimension::kSizeArrow, {{0, 5, 0}, {50, 5, 0}, {90, 5, 0}}, 10);
+  d->set3dElement(true);
+  d->setRotation(tilt);
+  model->addElement(d);
+  model->setGlobalOrigin({100, 200, 300});
+  OdGeExtents3d expected;
+  d->getGeomExtents(expected);
+  EXPECT_EQ(import(), 0);
+  OdGeExtents3d arrived;
+  for (const OdDbDimension* part : all<OdDbDimension>()) {
+    OdGeExtents3d picture, own;
+    part->getGeomExtents(own);
+    arrived.addExt(own);
+    part->dimBlockId().get<OdDbBlockTableRecord>()->getGeomExtents(picture);
+    EXPECT_NEAR(picture.min.z, 0, 1e-6);
+    EXPECT_NEAR(picture.max.z, 0, 1e-6);
+  }
+  expectNear(arrived.min, expected.min - OdGeVector3d(100, 200, 300), 0.5);
+  expectNear(arrived.max, expected.max - OdGeVector3d(100, 200, 300), 0.5);
 }
 
 TEST_F(DimensionImport, StylesAndTextsArrive) {
@@ -168,6 +194,14 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   style->setAngleAccuracy(132);
   style->setCenterMarkSize(model->convertWorkingUnitsToUORs(1.5));
   design->getDimStyleTable(kOdDgForWrite)->add(style);
+  const auto twoUnits = OdDgDimStyleTableRecord::createObject();
+  twoUnits->setName("Two units");
+  twoUnits->setOptionBit7Flag(true);
+  twoUnits->setPrimaryMasterUnit(initUnitDefinition(20));  // metres
+  twoUnits->setPrimarySubUnit(initUnitDefinition(40));
+  twoUnits->setPrimaryFormat(OdDgDimLinearTextData::kMasterLabelSubLabel);
+  twoUnits->setPrimaryAccuracy(0);
+  design->getDimStyleTable(kOdDgForWrite)->add(twoUnits);
 
   const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
   OdDgDimPoint end = d->getPoint(1);
@@ -191,6 +225,9 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   const auto nameOf = [](OdDbObjectId block) {
     return block.get<OdDbBlockTableRecord>()->getName();
   };
+  const auto* decimal = styles.getAt("Two units").get<OdDbDimStyleTableRecord>();
+  EXPECT_EQ(decimal->vars.DIMPOST, "<>m");
+  EXPECT_EQ(decimal->vars.DIMDEC, 3);  // what the millimetres would tell
   EXPECT_EQ(nameOf(imported->vars.DIMBLK1), "_CLOSEDBLANK");
   EXPECT_EQ(imported->vars.DIMBLK2, imported->vars.DIMBLK1);
   EXPECT_EQ(imported->vars.DIMCLRD, OdCmColor::index(1));
@@ -206,6 +243,72 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   EXPECT_EQ(entity->dimensionText(), "\\Labout <>");
   EXPECT_EQ(nameOf(entity->dimVars().DIMBLK1), "_OBLIQUE");
   EXPECT_TRUE(entity->dimVars().DIMBLK2.isNull());  // the filled arrow
+}
+
+// Whoever draws the dimension anew writes the same number. The design's picture may part it.
+TEST_F(DimensionImport, NumbersKeepTheirValueInWhateverUnitsTheyAreWritten) {
+  enum { kMetre = 20, kMillimetre = 40, kFoot = 130, kInch = 140 };
+  enum { kBothUnits = 1, kLabels = 2, kDash = 4 };
+  const struct {
+    int unit, sub;
+    uint32_t format;
+    bool isSubAlone;
+    uint32_t accuracy;
+    double length;  // in millimetres
+    const char *shown, *drawnAnew;
+  } cases[] = {
+      {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 1460, "1m 460mm", "1460mm"},
+      {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 35, "35mm", "35mm"},
+      {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 5000.2, "5m 0mm", "5m"},
+      {kMetre, kMillimetre, kBothUnits | kLabels, true, 0, 1460, "1460mm", "1460mm"},
+      {kMetre, kMillimetre, kLabels, false, 130, 1460, "1.46m", "1.46m"},
+      {kFoot, kInch, kBothUnits | kLabels | kDash, false, 4, 3911.6, "12'-10\"", "12'-10\""},
+      {kFoot, kInch, kBothUnits | kDash, false, 129, 3924.3, "12-10.5", "12'-10.5\""},
+  };
+  for (const auto& c : cases) {
+    const OdDgDimensionPtr d =
+        dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {c.length, 0, 0}}, 10);
+    const auto units = odNew<OdDgDimOptionPrimaryUnits>();
+    units->setMasterUnit(initUnitDefinition(c.unit));
+    units->setSubUnit(initUnitDefinition(c.sub));
+    d->setOption(units.get());
+    OdDgDimTextFormat format = d->getTextFormat();
+    format.primaryAccuracy = c.accuracy;
+    format.flags.set(format.kPrimaryFormat, c.format);
+    d->setTextFormat(format);
+    OdDgDimTextInfo info = d->getTextInfo();
+    info.flags.set(info.kPrimaryFormatBit, c.isSubAlone);
+    d->setTextInfo(info);
+    model->addElement(d);
+  }
+  EXPECT_EQ(import(), 0);
+  const auto found = all<OdDbDimension>();
+  ASSERT_EQ(found.size(), std::size(cases));
+  for (size_t i = 0; i < found.size(); ++i) {
+    EXPECT_THAT(shownText(*found[i]).toStdString(), testing::EndsWith(cases[i].shown));
+    const_cast<OdDbDimension*>(found[i])->recomputeDimBlock();
+    EXPECT_EQ(shownText(*found[i]), cases[i].drawnAnew);
+  }
+}
+
+TEST_F(DimensionImport, LinesAndArrowsKeepTheirLookWhenTheyAreDrawnAnew) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
+  d->setColorIndex(3);  // red
+  d->setAltLineWeight(4);
+  OdDgDimPoint end = d->getPoint(1);
+  end.setUseAltSymbology(true);
+  d->setPoint(1, end);
+  model->addElement(d);
+  const OdDgDimensionPtr diameter =
+      dimension(OdDgDimension::kDiameterExtended, {{0, 0, 0}, {50, 0, 0}, {80, 0, 0}});
+  diameter->setRadialMode(2);
+  model->addElement(diameter);
+  EXPECT_EQ(import(), 0);
+  const OdDbDimVars vars = all<OdDbDimension>().at(0)->dimVars(),
+                    ofDiameter = all<OdDbDimension>().at(1)->dimVars();
+  EXPECT_EQ(vars.DIMCLRE, OdCmColor::index(1));
+  EXPECT_NE(vars.DIMLWE, vars.DIMLWD);
+  EXPECT_TRUE(ofDiameter.DIMBLK1.isNull() && ofDiameter.DIMBLK2.isNull());  // filled arrows
 }
 
 // Whatever the part before it has.

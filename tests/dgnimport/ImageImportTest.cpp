@@ -7,6 +7,7 @@
 #include "dgn/source/raster/OdDgRaster.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
+#include "dgn/source/xattributes/OdDgRasterClipXAttribute.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbOle2Frame.h"
@@ -109,6 +110,25 @@ TEST_F(ImageImport, LieWhereTheirFramesDo) {
   all<OdDbRasterImage>().at(0)->getGeomExtents(place);
   EXPECT_THAT(place.min, Near(OdGePoint3d(9900, 20000, 0)));
   EXPECT_THAT(place.max, Near(OdGePoint3d(10000, 20200, 0)));
+}
+
+TEST_F(ImageImport, MayBeClippedByTheirFramesAlone) {
+  picture("photo.png");
+  const auto attachment = attach("photo.png");
+  attachment->setClipFlag(true);
+  const auto frame = OdDgRasterFrame::createObject();
+  frame->setLevelEntryId(kDgDefaultLevel);
+  model->addElement(frame);
+  attachment->setRasterFrameId(frame->elementId());
+  const double mm = model->convertWorkingUnitsToUORs(1);
+  const auto clips = odNew<OdDgRasterClipXAttribute>();
+  clips->addClipFrom2dPoints(
+      {{6 * mm, 0}, {99 * mm, 0}, {99 * mm, 30 * mm}, {6 * mm, 30 * mm}, {6 * mm, 0}}, false);
+  frame->addXAttribute(clips);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbRasterImage& image = *all<OdDbRasterImage>().at(0);
+  for (const OdGePoint3d& p : {OdGePoint3d(10, 20, 0), {10, 30, 0}, {6, 30, 0}, {6, 20, 0}})
+    EXPECT_THAT(image.getVertices(), testing::Contains(Near(p)));
 }
 
 TEST_F(ImageImport, ThatTheViewDoesNotShowIsHidden) {

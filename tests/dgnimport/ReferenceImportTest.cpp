@@ -195,10 +195,15 @@ TEST_F(ReferenceImport, AReferenceIsHiddenWithItsLevel) {
   const auto free = attach("plan.dgn", 1);
   free->setLevelId(plans->elementId());
   free->setFlag2Bit22(true);  // its level doesn't count
+  const auto off = addLevel("Off");
+  off->setIsDisplayedFlag(false);
+  attach("plan.dgn", 1)->setLevelId(off->elementId());
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(seenThrough(0), ElementsAre(102));
   EXPECT_THAT(seenThrough(1), IsEmpty());
   EXPECT_THAT(seenThrough(2), ElementsAre(102));
+  EXPECT_EQ(all<OdDbBlockReference>()[2]->layerId(), drawing->getLayerZeroId());
+  EXPECT_THAT(seenThrough(3), IsEmpty());
 }
 
 TEST_F(ReferenceImport, AModelThatShowsItselfDoesSoThroughAReferenceToo) {

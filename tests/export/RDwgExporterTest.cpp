@@ -198,9 +198,27 @@ TEST_F(Exporter, ADimensionThatCameWithItsPictureIsSavedWithIt) {
   EXPECT_EQ(readFile(path).count("AcDbMText"), 1);
 }
 
+TEST_F(Exporter, FilledAreasMayBeTilted) {
+  const QList<RVector> corners{{0, 0, 0}, {10, 0, 5}, {0, 10, 0}, {10, 10, 5}};
+  add<RSolidEntity>(RSolidData(corners[0], corners[1], corners[2], corners[3]));
+  add<RTraceEntity>(RTraceData(corners[0], corners[1], corners[2], corners[3]));
+  for (const char* name : {"out.dxf", "out.dwg"}) {
+    ASSERT_TRUE(save(name));
+    const auto back = reopened();
+    for (const RPolyline& same : {RPolyline(all<RSolidEntity>(*back).at(0)->getData()),
+                                  RPolyline(all<RTraceEntity>(*back).at(0)->getData())})
+      for (int i = 0; i < corners.size(); ++i)
+        EXPECT_LT(same.getVertexAt(i).getDistanceTo(corners[i]), 1e-9) << name << i;
+  }
+}
+
 TEST_F(Exporter, HiddenEntitiesStayHidden) {
   add<RLineEntity>(RLineData({0, 0}, {1, 1}))->getData().setHidden(true);
   add<RLineEntity>(RLineData({0, 0}, {1, 1}));
+  // Where nothing can be hidden they are better left out.
+  ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
+  EXPECT_EQ(all<RLineEntity>(*reopened()).size(), 1);
+  EXPECT_EQ(warnings.texts.filter("1 hidden entities NOT saved").size(), 1);
   ASSERT_TRUE(save());
   const auto back = reopened();
   const auto lines = all<RLineEntity>(*back);
@@ -355,6 +373,51 @@ TEST_F(Exporter, DimensionsAreDrawnAsTheDocumentSays) {
   EXPECT_EQ(texts, (QStringList{"1000,0", "100,0"}));
 }
 
+TEST_F(Exporter, WhiteCanBeSeenOnPaper) {
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(255, 255, 255));
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(250, 255, 255));
+  ASSERT_TRUE(save());
+  const QByteArray groups = readFile(path).simplified();
+  EXPECT_FALSE(groups.contains(" 420 16777215 ")) << "white whatever it is printed on";
+  EXPECT_TRUE(groups.contains(" 420 16449535 "));
+  EXPECT_EQ(all<RLineEntity>(*reopened()).at(0)->getColor(), RColor(255, 255, 255));
+}
+
+TEST_F(Exporter, TextsAroundAPointHaveNoVerticalAlignment) {
+  RTextData text(&document);
+  text.setText("a");
+  text.setSimple(true);
+  text.setHAlign(KV::HAlignMid);
+  text.setVAlign(KV::VAlignMiddle);
+  add<RTextEntity>(text);
+  ASSERT_TRUE(save());
+  const QByteArray groups = readFile(path).simplified();
+  EXPECT_TRUE(groups.contains(" 72 4 "));
+  EXPECT_FALSE(groups.contains(" 100 AcDbText 73 "));
+  EXPECT_EQ(all<RTextEntity>(*reopened()).at(0)->getData().getVAlign(), KV::VAlignMiddle);
+}
+
+// A typeface beside the file of a font would be looked for among those of the system.
+TEST_F(Exporter, TextStylesNameAFontThatCanBeFound) {
+  for (const char* font : {"romans.shx", "Arial", ""})
+    for (const bool simple : {true, false}) {
+      RTextData text(&document);
+      text.setText("a");
+      text.setFontName(font);
+      text.setSimple(simple);
+      add<RTextEntity>(text);
+    }
+  ASSERT_TRUE(save());
+  QStringList fonts;
+  savedDrawing()
+      ->table(OdDbFields::kTextStyles)
+      ->forEach<OdDbTextStyleTableRecord>([&](const OdDbTextStyleTableRecord& style) {
+        if (style.getName().startsWith("textstyle"))
+          fonts << style.fileName() + '/' + style.font().typeface;
+      });
+  EXPECT_EQ(fonts, (QStringList{"romans.shx/", "romans.shx/", "/Arial", "/Arial", "txt/", "txt/"}));
+}
+
 TEST_F(Exporter, RefusedAttributeCostsOnlyItself) {
   RBlockReferenceData data(&document);
   data.setReferencedBlockId(addObject<RBlock>("Door", RVector())->getId());
@@ -390,14 +453,22 @@ TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
   ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
   EXPECT_EQ(warnings.texts.filter("1 XLINE NOT saved").size(), 1);
   ASSERT_TRUE(save("out.dwg", "R32 [2018] DWG"));
-  EXPECT_EQ(warnings.texts.filter("\"note\"").size(), 0);
-  ASSERT_TRUE(save("out.dwg", "R15 [2000/LT2000] DWG"));
-  EXPECT_EQ(warnings.texts.filter("\"note\"").size(), 1);
+  const int before = warnings.texts.filter("\"note\"").size();
+  for (const char* name : {"out.dwg", "out.dxf"}) {
+    warnings.texts.clear();
+    ASSERT_TRUE(save(name, "R15 [2000/LT2000]"));
+    EXPECT_EQ(warnings.texts.filter("\"note\"").size(), 1);
+    const QString note =
+        all<RXLineEntity>(*reopened()).at(0)->getCustomProperty("KELMO", "note").toString();
+    EXPECT_EQ(note.size(), 255 - 5);
+  }
+  EXPECT_EQ(before, 1) << "of the old file alone";
 }
 
 TEST_F(Exporter, NamesAreThoseThatTheReleaseAllows) {
   const QString longName(40, 'a');
-  const QStringList names{"x:y?", "x_y_", "*6' wall", longName + '1', longName + '2'};
+  const QStringList names{"x:y?",         "x_y_",         "*6' wall",
+                          longName + '1', longName + '2', "*OTHER_PROGRAM1"};
   const RObject::Id linetype =
       addObject<RLinetype>(RLinetypePattern(true, "a<b>/c*", "", {2, -1}))->getId();
   RBlockReferenceData data(&document);
@@ -412,10 +483,12 @@ TEST_F(Exporter, NamesAreThoseThatTheReleaseAllows) {
   const struct {
     const char *filter, *block;
     QStringList layers;
-  } cases[] = {{kDxf2018, "round table 48_", {"x_y__1", "x_y_", "_6' wall", names[3], names[4]}},
-               {"R12 [LT2] DXF",
-                "round_table_48_",
-                {"x_y__1", "x_y_", "_6__wall", longName.left(31), longName.left(29) + "_1"}}};
+  } cases[] = {
+      {kDxf2018, "round table 48_", {"x_y__1", "x_y_", "_6' wall", names[3], names[4], names[5]}},
+      {"R12 [LT2] DXF",
+       "round_table_48_",
+       {"x_y__1", "x_y_", "_6__wall", longName.left(31), longName.left(29) + "_1",
+        "_OTHER_PROGRAM1"}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.filter);
     warnings.texts.clear();

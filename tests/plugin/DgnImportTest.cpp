@@ -107,7 +107,8 @@ TEST(DgnImport, DimensionsStayDimensions) {
     const OdDgDatabasePtr design = OdDgDatabase::createObject();
     design->initializeNewDatabase(false);
     const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-    const auto add = [&](const OdDgDimensionPtr& dimension, std::vector<OdGePoint3d> points) {
+    const auto add = [&](const OdDgDimensionPtr& dimension, std::vector<OdGePoint3d> points,
+                         bool isInFeet = false) {
       dimension->setDatabase(design);
       dimension->setLevelEntryId(kDgDefaultLevel);
       for (const OdGePoint3d& p : points) {
@@ -122,10 +123,19 @@ TEST(DgnImport, DimensionsStayDimensions) {
       dimension->setTextInfo(text);
       OdDgDimTextFormat format;
       format.primaryAccuracy = 129;
+      enum { kFoot = 130, kInch = 140, kFeetDashInches = 7 };
+      if (isInFeet) {
+        format.flags.set(format.kPrimaryFormat, kFeetDashInches);
+        const auto units = odNew<OdDgDimOptionPrimaryUnits>();
+        units->setMasterUnit(initUnitDefinition(kFoot));
+        units->setSubUnit(initUnitDefinition(kInch));
+        dimension->setOption(units.get());
+      }
       dimension->setTextFormat(format);
       model->addElement(dimension);
     };
     add(odNew<OdDgDimSizeArrow>(), {{0, 0, 0}, {40.5, 0, 0}});
+    add(odNew<OdDgDimSizeArrow>(), {{0, 0, 0}, {3.81, 0, 0}}, true);
     add(odNew<OdDgDimArcSize>(), {{0, 0, 0}, {30, 0, 0}, {0, 30, 0}});
     design->writeFile(path);
   }
@@ -133,7 +143,8 @@ TEST(DgnImport, DimensionsStayDimensions) {
   ASSERT_TRUE(imported.ok);
   EXPECT_TRUE(imported.messages.texts.isEmpty()) << qPrintable(imported.messages.texts.join('|'));
   const QList<const RDimRotatedEntity*> dimensions = imported.all<RDimRotatedEntity>();
-  ASSERT_EQ(dimensions.size(), 1);
+  ASSERT_EQ(dimensions.size(), 2);
+  EXPECT_EQ(dimensions[1]->getData().getMeasurement(), "12.5'");
   const RDimRotatedData& data = dimensions[0]->getData();
   expectPoint(data.getExtensionPoint2(), 40.5, 0);
   expectPoint(data.getDefinitionPoint(), 40.5, 5);

@@ -196,6 +196,23 @@ TEST(EntityImport, WeightedSplinesKeepTheirShape) {
   expectPoint(splines[0]->getData().getTangentAtStart(), 0, 1);
 }
 
+// Its style has the size of the document and leaves the rest to the scale of annotations.
+TEST(EntityImport, DimensionsAreAsLargeAsTheyWereDrawn) {
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1021\n9 $DIMTXT\n40 0.2\n0 ENDSEC\n"
+      "0 SECTION\n2 BLOCKS\n0 BLOCK\n8 0\n2 *D1\n10 0\n20 0\n"
+      "0 MTEXT\n8 0\n100 AcDbEntity\n100 AcDbMText\n10 5\n20 5\n40 10\n1 12\n"
+      "0 ENDBLK\n0 ENDSEC\n"
+      "0 SECTION\n2 ENTITIES\n0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n2 *D1\n"
+      "10 12\n20 5\n70 1\n100 AcDbAlignedDimension\n13 0\n23 0\n14 12\n24 0\n"
+      "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 40\n1040 0\n1070 3\n1000 <> all around\n1002 }\n"
+      "0 ENDSEC");
+  const auto dimensions = drawing->all<RDimAlignedEntity>();
+  ASSERT_EQ(dimensions.size(), 1);
+  EXPECT_NEAR(dimensions[0]->getData().getDimScale(), 50, 1e-9);
+  EXPECT_EQ(dimensions[0]->getData().getText(), "<> all around");
+}
+
 TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
   const auto drawing = entities(
       // Rotated by 90 degrees, twice as large as the document's, with a text moved by the user.
@@ -316,6 +333,54 @@ TEST(EntityImport, MultileadersBecomeALeaderForEachLineAndAText) {
   EXPECT_EQ(texts[0]->getColor(), RColor(255, 0, 0));  // its own
   EXPECT_EQ(texts[0]->getHandle(), 0xB7u);
   EXPECT_EQ(drawing->document.getLayerName(texts[0]->getLayerId()), "Notes");
+}
+
+TEST(EntityImport, BalloonsOfMultileadersAreBlockReferencesWithTheirNumber) {
+  const QString balloon =
+      "0 MULTILEADER\n5 %1\n100 AcDbEntity\n8 Notes\n62 3\n100 AcDbMLeader\n300 CONTEXT_DATA{\n"
+      "290 0\n296 1\n341 %2\n14 0\n24 0\n34 1\n15 10\n25 20\n35 0\n16 2\n26 2\n36 2\n"
+      "46 1.5707963267948966\n93 %3\n301 }\n172 1\n"
+      "330 A2\n177 1\n44 0\n302 7\n330 %4\n177 2\n44 0\n302 8\n";
+  const int red = -1023410175, byLayer = -1073741824, byBlock = -1056964608;
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1021\n0 ENDSEC\n0 SECTION\n2 TABLES\n"
+      "0 TABLE\n2 BLOCK_RECORD\n0 BLOCK_RECORD\n5 B1\n2 Balloon\n0 ENDTAB\n0 ENDSEC\n"
+      "0 SECTION\n2 BLOCKS\n0 BLOCK\n8 0\n2 Balloon\n70 2\n10 1\n20 1\n"
+      "0 CIRCLE\n8 0\n10 1\n20 1\n40 5\n"
+      "0 ATTDEF\n5 A2\n8 0\n62 0\n10 4\n20 1\n40 0.5\n1 ?\n72 1\n11 4\n21 1\n2 ITEM\n70 0\n"
+      "0 ATTDEF\n5 A3\n8 0\n62 5\n10 1\n20 1\n40 0.5\n1 ?\n2 SHEET\n70 1\n"
+      "0 ENDBLK\n8 0\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n" +
+      balloon.arg("C1", "B1").arg(red).arg("A3") + balloon.arg("C2", "B1").arg(byLayer).arg("EE") +
+      balloon.arg("C3", "B1").arg(byBlock).arg("A3") + balloon.arg("C4", "EE").arg(red).arg("A3") +
+      "0 ENDSEC");
+  EXPECT_EQ(drawing->messages.texts, QStringList({"attribute of MULTILEADER NOT imported",
+                                                  "block of MULTILEADER NOT imported"}));
+  const auto references = drawing->all<RBlockReferenceEntity>();
+  ASSERT_EQ(references.size(), 3);
+  const RBlockReferenceData& data = references[0]->getData();
+  EXPECT_EQ(data.getReferencedBlockName(), "Balloon");
+  expectPoint(data.getPosition(), 10, 20);
+  expectPoint(data.getScaleFactors(), 2, 2, 2);
+  EXPECT_NEAR(data.getRotation(), RMath::Pi / 2, 1e-9);
+  EXPECT_EQ(references[0]->getHandle(), 0xC1u);
+  EXPECT_EQ(drawing->document.getLayerName(references[0]->getLayerId()), "Notes");
+  EXPECT_EQ(references[0]->getColor(), RColor(255, 0, 0));
+  EXPECT_EQ(references[1]->getColor(), RColor(RColor::ByLayer));
+  EXPECT_EQ(references[2]->getColor(), RColor(0, 255, 0));
+
+  const auto attributes = drawing->all<RAttributeEntity>();
+  ASSERT_EQ(attributes.size(), 5);
+  const RAttributeData& item = attributes[0]->getData();
+  EXPECT_EQ(attributes[0]->getParentId(), references[0]->getId());
+  EXPECT_EQ(item.getTag(), "ITEM");
+  EXPECT_EQ(item.getText(), "7");
+  expectPoint(item.getAlignmentPoint(), 10, 26);  // 3 beside the base point
+  EXPECT_NEAR(item.getAngle(), RMath::Pi / 2, 1e-9);
+  EXPECT_NEAR(item.getTextHeight(), 1, 1e-9);
+  EXPECT_EQ(attributes[0]->getColor(), RColor(255, 0, 0));  // as the block
+  EXPECT_EQ(attributes[1]->getColor(), RColor(0, 0, 255));  // its own
+  EXPECT_EQ(attributes[1]->getData().getText(), "8");
+  EXPECT_TRUE(attributes[1]->getData().isInvisible());
 }
 
 TEST(EntityImport, ImagesHaveThePixelAsUnit) {

@@ -3,7 +3,9 @@
 
 #include "host/document/RBlock.h"
 #include "host/entities/RBlockReferenceEntity.h"
+#include "host/entities/RDimensionEntity.h"
 #include "host/entities/RHatchEntity.h"
+#include "host/entities/RShapeEntities.h"
 #include "host/entities/RTextEntity.h"
 #include "tests/plugin/Import.h"
 #include "tests/support/samples.h"
@@ -98,6 +100,24 @@ TEST(Samples, PartsBelongTogether) {
       for (const auto& loop : h->getData().getBoundary())
         EXPECT_TRUE(loop.first()->getStartPoint().equalsFuzzy(loop.last()->getEndPoint(), 1e-3));
     }
+}
+
+TEST(Samples, TheLeadersOfBalloonsEndAtTheirCircles) {
+  REQUIRE_SAMPLE(path, "dwg/multileaders.dwg");
+  const Imported drawing(path);
+  const double radius = drawing.all<RCircleEntity>("_DetailCallout").at(0)->getData().getRadius();
+  QMap<RObject::Handle, RVector> ends;
+  for (const RLeaderEntity* l : drawing.all<RLeaderEntity>())
+    ends[l->getHandle()] = l->getData().getEndPoint();
+  int balloons = 0;
+  for (const RBlockReferenceEntity* r : drawing.all<RBlockReferenceEntity>()) {
+    const RBlockReferenceData& data = r->getData();
+    if (data.getReferencedBlockName() != "_DetailCallout") continue;
+    ++balloons;
+    EXPECT_NEAR(data.getPosition().getDistanceTo(ends.value(r->getHandle())),
+                radius * data.getScaleFactors().x, 1e-6);
+  }
+  EXPECT_EQ(balloons, 3);
 }
 
 TEST(Samples, ViewportsThatShowPlansArrive) {

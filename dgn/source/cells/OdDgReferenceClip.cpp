@@ -158,21 +158,26 @@ OdGeArea shownArea(const Outline& outline) {
   return shown;
 }
 
-// There and back again, from the nearest corner of the polygon to the hole's first.
-OdGePoint2dArray joinHole(const OdGePoint2dArray& polygon, const OdGePoint2dArray& hole) {
+// Adds a hole or another part: there and back again, from the nearest corner of the polygon to the
+// first of the loop.
+void joinLoop(const OdGePoint2dArray& loop, OdGePoint2dArray& polygon) {
+  if (polygon.isEmpty()) {
+    polygon = loop;
+    return;
+  }
   const auto nearest = std::min_element(
       polygon.begin(), polygon.end(), [&](const OdGePoint2d& a, const OdGePoint2d& b) {
-        return (a - hole.first()).length() < (b - hole.first()).length();
+        return (a - loop.first()).length() < (b - loop.first()).length();
       });
   OdGePoint2dArray joined;
   for (auto p = polygon.begin(); p != polygon.end(); ++p) {
     joined.append(*p);
     if (p != nearest) continue;
-    joined.append(hole);
-    joined.append(hole.first());
+    joined.append(loop);
+    joined.append(loop.first());
     joined.append(*p);
   }
-  return joined;
+  polygon = joined;
 }
 
 }  // namespace
@@ -239,10 +244,8 @@ bool buildReferenceClipPolygon(const Attachment& attachment, OdGiClipBoundary& c
   Outline outline = outlineOf(attachment, options);
   if (outline.loops.size() > 1) {
     OdGePoint2dArray polygon;
-    for (const OdGeArea::Contour& contour : shownArea(outline).contours()) {
-      if (!contour.isHole && !polygon.isEmpty()) return false;
-      polygon = contour.isHole ? joinHole(polygon, contour.points) : contour.points;
-    }
+    for (const OdGeArea::Contour& contour : shownArea(outline).contours())
+      joinLoop(contour.points, polygon);
     outline.loops.clear();
     outline.add(polygon, false);
   }

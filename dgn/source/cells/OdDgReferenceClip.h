@@ -17,8 +17,8 @@ struct OdDgReferenceClipOptions {
 bool buildReferenceClip(const OdDgReferenceAttachmentHeader& attachment, OdGiClipBoundary& clip,
                         const OdDgReferenceClipOptions& options = {},
                         const OdGeMatrix3d& placement = {});
-// The same as one closed polygon, to which its holes are joined by cuts without width. False as
-// well when what is shown falls into several parts.
+// The same as one closed polygon, to which holes and further parts are joined by cuts without
+// width.
 bool buildReferenceClipPolygon(const OdDgReferenceAttachmentHeader& attachment,
                                OdGiClipBoundary& clip, const OdDgReferenceClipOptions& options = {},
                                const OdGeMatrix3d& placement = {});

@@ -22,10 +22,12 @@ void drawDiameter(const OdDgDimDrawing& d, OdDgDimSegment s, double radius) {
   OdDgDimSegmentDraw(d, s).draw();
 }
 
+// The points tell which extension lines there are.
 void measureDiameter(const OdDgDimDrawing& d, const OdDgDimSegment& s, const OdGeVector3d& lift,
-                     const OdGeVector3d& along, const OdGeVector3d& up) {
+                     const OdGeVector3d& along, const OdGeVector3d& up, int first, int second) {
   OdDgDimDrawListener::Measure measure;
-  measure.points[1] = 1;
+  measure.points[0] = first;
+  measure.points[1] = second;
   measure.from = s.start - lift;
   measure.to = s.end - lift;
   measure.lineStart = s.start;
@@ -187,7 +189,7 @@ void drawDiameterParallelDimension(const OdDgDimDrawing& d) {
     const OdGePoint3d end = (i == 1) == isReversed ? s.start : s.end;
     d.line(end - up + out * d.geometry.extensionOffset, end + out * (d.textInfo.textHeight / 2));
   }
-  measureDiameter(d, s, up, along, out);
+  measureDiameter(d, s, up, along, out, isReversed, !isReversed);
   drawDiameter(d, s, radius);
   if (dimension.getToolSetting(kDimCenterMark)) d.centerMark(center, s.reading.x, s.reading.y);
 }
@@ -211,7 +213,7 @@ void drawDiameterPerpendicularDimension(const OdDgDimDrawing& d) {
     d.line(end - normal * (height - sign * d.geometry.extensionOffset),
            end + normal * (sign * d.geometry.extensionExtension));
   }
-  measureDiameter(d, s, normal * height, -across, normal);
+  measureDiameter(d, s, normal * height, -across, normal, 1, 2);
   drawDiameter(d, s, radius);
   if (dimension.getToolSetting(kDimCenterMark))
     d.centerMark(center, d.axes.axis(0), d.axes.axis(1));

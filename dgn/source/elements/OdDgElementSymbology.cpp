@@ -56,7 +56,8 @@ OdDgLevelTableRecordPtr OdDgGraphicsElement::openLevelIn(
 
 bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* context) const {
   const int elementClass = lookIn(context).elementClass, type = getElementType();
-  if (isInvisibleOverridable() || elementClass == kPrimaryRule || elementClass == kConstructionRule)
+  if (isInvisibleOverridable() || elementClass == kLinearPatterned ||
+      elementClass == kConstructionRule)
     return false;
   // Marks of elements that have no place.
   for (int i = 0; i < (is3dElement() ? 3 : 2); ++i)

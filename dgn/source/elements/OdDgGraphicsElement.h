@@ -58,7 +58,7 @@ class OdDgGraphicsElement : public OdDgElement {
     kPrimary = 0,
     kPattern = 1,
     kConstruction = 2,
-    kPrimaryRule = 5,
+    kLinearPatterned = 5,  // its pattern is seen in its place
     kConstructionRule = 6
   };
   int getElementClass() const { return header_.display.properties & DisplayBlock::kClassMask; }

@@ -36,14 +36,17 @@ void OdDgExplodeSink::drawWithTraitsSet(const OdGiDrawable& drawable) {
 std::optional<OdDgExplodeSink::TextPlace> OdDgExplodeSink::placeText(
     const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction) const {
   OdGeVector3d up = normal.cross(direction), along = direction;
-  if (!up.normalizeSafe() || !along.normalizeSafe()) return {};
+  if (!up.normalizeSafe(0) || !along.normalizeSafe(0)) return {};
   along = toWorld() * along;
   up = toWorld() * up;
+  // Cells that count in the smallest units are drawn with scales of a millionth.
+  const double width = along.length(), height = up.length();
+  if (!along.normalizeSafe(0) || !up.normalizeSafe(0)) return {};
   TextPlace place{toWorld() * position, along.cross(up)};
   if (!place.normal.normalizeSafe()) return {};
   place.rotation = place.normal.perpVector().angleTo(along, place.normal);
-  place.heightScale = up.length();
-  place.widthScale = along.length() / up.length();
+  place.heightScale = height;
+  place.widthScale = width / height;
   return place;
 }
 

@@ -340,7 +340,10 @@ TEST_F(ShownPlan, MasksAreCutOut) {
   EXPECT_EQ(OdGe::locate({2, 1.5}, polygon.points), OdGe::kOutside);
   EXPECT_EQ(OdGe::locate({7, 5}, polygon.points), OdGe::kInside);
   clip({{0, 0}, {9, 0}, {9, 9}, {0, 9}, gap, {4, -1}, {5, -1}, {5, 10}, {4, 10}});
-  EXPECT_FALSE(buildReferenceClipPolygon(*attachment, polygon));  // it falls into two
+  ASSERT_TRUE(buildReferenceClipPolygon(*attachment, polygon));  // it falls into two
+  for (const auto& [x, where] :
+       {std::pair(2.0, OdGe::kInside), {4.5, OdGe::kOutside}, {7.0, OdGe::kInside}})
+    EXPECT_EQ(OdGe::locate({x, 3}, polygon.points), where) << x;
 }
 
 TEST_F(ShownPlan, ItsOutlineMayLieInASharedCell) {

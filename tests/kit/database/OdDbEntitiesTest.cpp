@@ -6,8 +6,10 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbDimensionPainter.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
@@ -137,6 +139,26 @@ TEST_F(Entities, BlockReferenceShowsItsBlockInPlace) {
   EXPECT_TRUE(near(OdDbLine::cast(parts[1])->startPoint(), {10, -15, 0}));
 }
 
+TEST_F(Entities, TheBlockOfAMultileaderMovesWithIt) {
+  const OdDbObjectId blockId = db->recordNamed(OdDbFields::kBlocks, "Balloon");
+  blockId.get<OdDbBlockTableRecord>()->setOrigin({1, 0, 0});
+  const OdGePoint3d shown{3, 1, 0};
+  for (const OdGeMatrix3d& m :
+       {OdGeMatrix3d::rotation(1, OdGeVector3d::kZAxis),
+        OdGeMatrix3d::rotation(1, OdGeVector3d(1, 2, 3).normal()),
+        OdGeMatrix3d::mirroring({}, OdGeVector3d::kYAxis), OdGeMatrix3d::scaling(OdGeScale3d(3))}) {
+    auto leader = add<OdDbMLeader>();
+    leader->content.hasBlock = true;
+    leader->content.block = blockId;
+    leader->content.location = {10, 20, 0};
+    leader->content.rotation = 0.5;
+    leader->content.blockScale = OdGeScale3d(2);
+    const OdGePoint3d before = leader->blockReference()->blockTransform() * shown;
+    ASSERT_EQ(leader->transformBy(m), eOk);
+    EXPECT_TRUE(near(leader->blockReference()->blockTransform() * shown, m * before));
+  }
+}
+
 TEST_F(Entities, ArraysAreTakenApartUpToALimitWhichIsTold) {
   const OdDbObjectId blockId = db->recordNamed(OdDbFields::kBlocks, "Seat");
   OdSmartPtr<OdDbPoint> point = odNew<OdDbPoint>();
@@ -257,6 +279,26 @@ TEST_F(Entities, TextOfSeveralLinesComesApart) {
   EXPECT_NEAR(OdDbText::cast(parts[1])->position().y, 92, 1e-9);
 }
 
+TEST_F(Entities, FeetAndInchesReadAsTheVariablesWant) {
+  enum { kEngineering = 3, kArchitectural = 4 };
+  const struct {
+    int format, decimals, zeros;
+    double inches;
+    const char* text;
+  } cases[] = {{kArchitectural, 3, 3, 251.99, "21'-0\""},
+               {kArchitectural, 3, 0, 252, "21'"},
+               {kArchitectural, 3, 3, 4.5, "4 1/2\""},
+               {kArchitectural, 1, 1, 6, "0'-6\""},
+               {kEngineering, 2, 3, 154.25, "12'-10.25\""}};
+  for (const auto& c : cases) {
+    OdDbDimVars vars = db->header();
+    vars.DIMLUNIT = c.format;
+    vars.DIMDEC = c.decimals;
+    vars.DIMZIN = c.zeros;
+    EXPECT_EQ(odDbFormatLength(c.inches, vars), c.text);
+  }
+}
+
 TEST_F(Entities, DimensionsAreDrawn) {
   auto d = add<OdDbRotatedDimension>();
   d->setXLine1Point({0, 0, 0});
@@ -282,6 +324,20 @@ TEST_F(Entities, DimensionsAreDrawn) {
   EXPECT_NEAR(lines.max.x, 10, 1e-9);
   EXPECT_NEAR(lines.max.y, 8 + d->dimVars().DIMEXE, 1e-9);
 
+  // The picture goes wherever the dimension does.
+  const OdGeMatrix3d tilt = OdGeMatrix3d::translation({5, 6, 7}) *
+                            OdGeMatrix3d::rotation(kPi / 2, {1, 0, 0}) *
+                            OdGeMatrix3d::rotation(kPi / 2, {0, 0, 1});
+  OdGeExtents3d expected, found;
+  d->getGeomExtents(expected);
+  expected.transformBy(tilt);
+  d->transformBy(tilt);
+  for (const auto change : {&OdDbDimension::settleBlock, &OdDbDimension::recomputeDimBlock}) {
+    EXPECT_EQ(d->getGeomExtents(found), eOk);
+    EXPECT_LT(found.min.distanceTo(expected.min) + found.max.distanceTo(expected.max), 1e-6);
+    (*d.*change)();
+  }
+
   auto angle = add<OdDb2LineAngularDimension>();
   angle->setXLine1Start({0, 0, 0});
   angle->setXLine1End({10, 0, 0});
@@ -289,6 +345,50 @@ TEST_F(Entities, DimensionsAreDrawn) {
   angle->setXLine2End({10, 10, 0});
   angle->setArcPoint({-5, 1, 0});  // on the far side of both lines
   EXPECT_NEAR(angle->measurement(), 3 * kPi / 4, 1e-9);
+}
+
+// As other programs label the same lengths.
+TEST_F(Entities, LabelsOfDimensionsNameFeetInchesAndASecondUnit) {
+  const struct {
+    double length;
+    int zeros;
+    const char* text;
+  } cases[] = {{108, 1, "9'-0\""},          {4, 1, "0'-4\""},         {10, 0, "10\""},
+               {144.625, 1, "12'-0 5/8\""}, {47.999999, 1, "4'-0\""}, {47.999999, 0, "4'"}};
+  OdDbDimVars vars;
+  vars.DIMLUNIT = 4;
+  for (const auto& c : cases) {
+    vars.DIMZIN = c.zeros;
+    EXPECT_EQ(odDbFormatLength(c.length, vars), c.text);
+  }
+
+  auto d = add<OdDbRotatedDimension>();
+  d->setXLine2Point({108, 0, 0});
+  d->setDimLinePoint({0, 0.05, 0});
+  d->setDimVar(&OdDbDimVars::DIMDEC, 0);
+  d->setDimVar(&OdDbDimVars::DIMALT, true);
+  d->setDimVar(&OdDbDimVars::DIMALTD, 0);
+  const auto drawn = [&] {
+    QStringList texts;
+    d->recomputeDimBlock();
+    d->dimBlockId().get<OdDbBlockTableRecord>()->forEachEntity([&](const OdDbEntity& e) {
+      if (auto* t = dynamic_cast<const OdDbMText*>(&e))
+        texts << t->contents() + (t->location().y > 0.05 ? " above" : " below");
+    });
+    return texts;
+  };
+  vars = d->dimVars();
+  vars.DIMTAD = 1;
+  d->setDimVars(vars);
+  EXPECT_EQ(drawn(), QStringList{"108 [2743] above"});
+  vars.DIMPOST = "\\X";  // what follows stands below the line
+  d->setDimVars(vars);
+  EXPECT_EQ(drawn(), (QStringList{"108 above", "[2743] below"}));
+  // The extension lines of a close dimension begin beyond it.
+  int lines = 0;
+  d->dimBlockId().get<OdDbBlockTableRecord>()->forEachEntity(
+      [&](const OdDbEntity& e) { lines += e.isA()->dxfName == "LINE"; });
+  EXPECT_EQ(lines, 3);
 }
 
 }  // namespace

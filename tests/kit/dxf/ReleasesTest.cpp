@@ -11,6 +11,7 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
 #include "kit/database/OdDbViewport.h"
@@ -137,6 +138,27 @@ TEST_F(DxfReleases, eachIsWrittenWithItsOwnGroups) {
       {OdDb::kR2010, "|49|0.5|62|256|6|ByLayer|49|-0.5|62|256|6|ByLayer|"}};
   for (const auto& [release, groups] : cases)
     EXPECT_TRUE(written(release).find(groups) != std::string::npos) << groups;
+}
+
+TEST_F(DxfReleases, dimensionsOverrideOnlyVariablesThatTheReleaseHas) {
+  // The sizes and lengths of extension lines, how the text moves, the arrow head of a leader.
+  read("AC1021", section("TABLES", "0|TABLE|2|BLOCK_RECORD|0|BLOCK_RECORD|5|B|2|_Dot|0|ENDTAB|") +
+                     section("ENTITIES",
+                             "0|LEADER|5|A|1001|ACAD|1000|DSTYLE|1002|{|1070|41|1040|3|"
+                             "1070|49|1040|5|1070|279|1070|2|1070|341|1005|B|1002|}|"));
+  const std::pair<OdDb::DwgVersion, const char*> cases[] = {
+      {OdDb::kR14, "|{|1070|41|1040|3.0|1070|287|1070|5|1070|5|1000|_Dot|1002|}|"},
+      {OdDb::kR2000, "|{|1070|41|1040|3.0|1070|279|1070|2|1070|341|1005|B|1002|}|"},
+      {OdDb::kR2007, "|1070|49|1040|5.0|1070|279|1070|2|1070|341|1005|B|1002|}|"}};
+  for (const auto& [release, groups] : cases) EXPECT_THAT(written(release), HasSubstr(groups));
+
+  read("AC1014", section("BLOCKS", "0|BLOCK|2|_Dot|0|ENDBLK|") +
+                     section("ENTITIES",
+                             "0|LEADER|5|A|1001|ACAD|1000|DSTYLE|1002|{|"
+                             "1070|287|1070|5|1070|5|1000|_Dot|1002|}|"));
+  const OdDbDimVars vars = object<OdDbLeader>(0xA).dimVars();
+  EXPECT_EQ(vars.DIMTMOVE, 2);
+  EXPECT_EQ(vars.DIMLDRBLK, db->recordNamed(OdDbFields::kBlocks, "_Dot"));
 }
 
 }  // namespace

@@ -309,6 +309,13 @@ OdDgDimTextBlock OdDgDimValueText::layOut(double value) {
   return text;
 }
 
+OdDgDimLinearTextData OdDgDimValueText::settingsOf(double length, bool isSecondary) const {
+  const Side shown = side(isSecondary);
+  OdDgDimLinearTextData s = shown.settings;
+  applyAlternateFormat(s, shown, length * dimension_.getScaleFactor() * unit_);
+  return s;
+}
+
 OdString OdDgDimValueText::format(double value) const {
   if (isAngle_) {
     OdDgDimAngularTextData s = angleSettings();
@@ -316,8 +323,7 @@ OdString OdDgDimValueText::format(double value) const {
     s.formatValue(value);
     return s.valueText;
   }
-  const Side first = side(false);
-  OdDgDimLinearTextData s = first.settings;
+  OdDgDimLinearTextData s = settingsOf(value, false);
   s.stackedFraction = false;
   s.prefix = prefixSymbol_;
   s.suffix = suffixSymbol_;
@@ -325,8 +331,6 @@ OdString OdDgDimValueText::format(double value) const {
     s.valuePrefix = letter(marks->getPrefixChar());
     s.valueSuffix = letter(marks->getSuffixChar());
   }
-  value *= dimension_.getScaleFactor() * unit_;
-  applyAlternateFormat(s, first, value);
-  s.formatValue(value);
+  s.formatValue(value * dimension_.getScaleFactor() * unit_);
   return s.valueText;
 }

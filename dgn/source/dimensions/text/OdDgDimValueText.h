@@ -14,6 +14,8 @@ class OdDgDimValueText {
   OdDgDimTextBlock layOut(double value);
   // The value alone, for texts that hold it somewhere. Without stacked fractions.
   OdString format(double value) const;
+  // How a length is written, which may depend on the length.
+  OdDgDimLinearTextData settingsOf(double length, bool isSecondary) const;
   // Where the line runs that parts the two units, at Y 0. Of the last layout.
   double separatorStart = 0, separatorEnd = 0;
   bool hasSymbols() const { return !prefixSymbol_.isEmpty() || !suffixSymbol_.isEmpty(); }
