@@ -6,7 +6,7 @@
 
 #include "export/RDwgExporter.h"
 #include "host/core/RSettings.h"
-#include "host/entities/RDimensionEntity.h"
+#include "host/document/REntity.h"
 #include "host/shapes/RSpline.h"
 #include "plugin/RDwgImporter.h"
 #include "proxies/RDwgSplineProxy.h"
