@@ -34,6 +34,7 @@ OdResult OdDbMPolygon::explode(std::vector<OdDbEntityPtr>& into) const {
 }
 
 OdDbExplodedMPolygons::OdDbExplodedMPolygons(OdDbDatabase& drawing) : drawing_(drawing) {
+  if (!drawing.hadAny(OdDbMPolygon::rxClass())) return;
   const OdDbSymbolTable* blocks = drawing.table(OdDbFields::kBlocks);
   if (!blocks) return;
   for (const OdDbObjectId id : blocks->records())
