@@ -261,9 +261,12 @@ WT_XAML_File::Reader::State WT_XAML_File::Reader::stateOf(const XamlNode& elemen
 
 // A viewport has one outline. Where that doesn't do, it shows too much rather than too little.
 void WT_XAML_File::Reader::clipTo(const WT_Contour_Set& outline, State& state) {
-  if (outline.contours.empty()) return;
+  if (outline.contours.empty() || state.isCutAway) return;
   WT_Point_Set clip = outline.contours[0];
   const WT_Logical_Box box = outline.bounds(), outer = boundsOf(state.clip.get());
+  state.isCutAway = state.clip && (box.max.x < outer.min.x || box.min.x > outer.max.x ||
+                                   box.max.y < outer.min.y || box.min.y > outer.max.y);
+  if (state.isCutAway) return;
   const bool isInside = !state.clip || (isRectangle(*state.clip) && outer.contains(box));
   if (outline.contours.size() > 1 || !isInside) {
     if (outline.contours.size() == 1 && isRectangle(clip) && box.contains(outer)) return;
