@@ -448,8 +448,10 @@ bool OdGeEllipArc3d::isPlanar(OdGePlane& plane, double tol) const {
 
 void OdGeEllipArc3d::appendBreaks(OdGeDoubleArray& params) const {
   if (isCircular()) return;
-  for (double t = std::ceil(range_.lower / (kPi / 2)) * (kPi / 2); t < range_.upper; t += kPi / 2)
-    params.append(t);
+  // One turn has all of them, however many a damaged file asks for.
+  const double first = std::ceil(range_.lower / (kPi / 2)) * (kPi / 2);
+  for (int quarter = 0; quarter < 4; ++quarter)
+    if (const double t = first + quarter * kPi / 2; t < range_.upper) params.append(t);
 }
 
 bool OdGeCircArc3d::set(const OdGePoint3d& start, const OdGePoint3d& middle,

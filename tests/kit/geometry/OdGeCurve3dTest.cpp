@@ -152,6 +152,12 @@ TEST(OdGeEllipArc3d, principalAxesDrawTheSameArcTheSameWay) {
   EXPECT_FALSE(flat.orthogonalizeAxes());
 }
 
+TEST(OdGeEllipArc3d, countlessTurnsCostNoMoreThanOne) {
+  const OdGeEllipArc3d arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 3, 2, 0, 1e17);
+  const OdGeExtents3d box = arc.extents();
+  EXPECT_NEAR(box.max.x - box.min.x, 6, 0.1);
+}
+
 TEST(OdGeCurve3d, areaBetweenCurveAndChord) {
   double area = 0;
   ASSERT_TRUE(OdGeEllipArc3d({5, 5, 5}, {1, 0, 0}, {0, 0, 1}, 3, 2).area(0, 0, area));
