@@ -9,6 +9,7 @@
 #include "host/document/RLinetype.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDgnLSDraw.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbViewport.h"
@@ -39,14 +40,24 @@ void RDwgImporter::store(const QSharedPointer<RObject>& object, OdDbHandle handl
   importObjectP(object);
 }
 
+// Line types that come from a design may have their dashes in its line style only.
+static QList<double> lengthsOf(const OdDbLinetypeTableRecord& linetype) {
+  QList<double> lengths;
+  for (const auto& dash : linetype.dashes()) lengths.append(dash.length);
+  const auto styles = OdDbDgnLSPE::cast(&linetype);
+  const auto drawn = lengths.isEmpty() && styles ? styles->createDrawCache(linetype) : nullptr;
+  if (drawn)
+    for (const double length : odGiPlainDashes(drawn->components)) lengths.append(length);
+  return lengths;
+}
+
 void RDwgImporter::importLinetypes(const OdDbDatabase& database) {
   const bool metric = getDocument().isMetric();
   forEachRecord<OdDbLinetypeTableRecord>(
       database, OdDbFields::kLinetypes, "line type", [&](const auto& record) {
         const auto& dashes = record.dashes();
-        QList<double> lengths;
-        for (const auto& dash : dashes) lengths.append(dash.length);
-        RLinetypePattern pattern(metric, text(record.getName()), text(record.comments()), lengths);
+        RLinetypePattern pattern(metric, text(record.getName()), text(record.comments()),
+                                 lengthsOf(record));
         for (int i = 0; i < int(dashes.size()); ++i) {
           const auto& dash = dashes[size_t(i)];
           if (dash.text.isEmpty() && !dash.shapeNumber) continue;
