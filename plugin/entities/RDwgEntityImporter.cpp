@@ -7,6 +7,7 @@
 #include "host/document/REntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "plugin/entities/RDwgBlockViews.h"
@@ -120,7 +121,7 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
   setCurrentBlockId(id);
 
   // A damaged list may name an entity twice. Most lists rise, and so can't.
-  const std::vector<OdDbObjectId>& ids = block.listedEntities();
+  const std::vector<OdDbObjectId> ids = odDbDrawingOrder(block);
   const auto falls = [](OdDbObjectId a, OdDbObjectId b) { return a.handle() >= b.handle(); };
   const bool mayRepeat = std::adjacent_find(ids.begin(), ids.end(), falls) != ids.end();
   QSet<OdDbHandle> seen;
