@@ -54,8 +54,9 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
   const OdRxClass* type = entity.isA();
   const auto* importer =
       static_cast<const RDwgEntityImporter*>(type->getX(RDwgEntityImporter::rxClass()));
-  // Many drawings hold a picture of what other programs can't know.
-  if (!importer && entity.rare().proxyGraphics.isEmpty())
+  // Many drawings hold a picture of what other programs can't know; some have nothing in them.
+  constexpr int kEmptyPicture = 8;
+  if (!importer && entity.rare().proxyGraphics.size() <= kEmptyPicture)
     return noteDropped(rdwgKindOf(entity) + " NOT imported");
   const auto lost = [&] {
     qWarning().noquote() << "RDwgImporter::importEntity: entity NOT imported: "
