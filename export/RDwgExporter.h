@@ -152,8 +152,8 @@ class RDwgExporter : public RFileExporter {
     addEntityToBlock(block, entity, source);
     return entity;
   }
-  // Old releases have no black of their own: it becomes the colour that is white on their black
-  // background.
+  // An index where the palette has the colour. Old releases have no black of their own: it becomes
+  // the colour that is white on their black background.
   OdCmColor colorFor(const RColor& color) const;
   // Layer, line type, colour and the like, and the custom properties.
   void exportEntityCommon(const REntity& source, OdDbEntity& entity);

@@ -129,9 +129,12 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
           frozen = freeze && off;
         }
         const OdCmColor& color = record.color();
-        const auto layer = QSharedPointer<RLayer>::create(
-            &getDocument(), name, frozen, false, RColor(color.red(), color.green(), color.blue()),
-            linetype, RLineweight::Lineweight(record.lineWeight()), off);
+        const RColor shown = color == OdCmColor::index(255)
+                                 ? RDwgServices::paperWhite()
+                                 : RColor(color.red(), color.green(), color.blue());
+        const auto layer =
+            QSharedPointer<RLayer>::create(&getDocument(), name, frozen, false, shown, linetype,
+                                           RLineweight::Lineweight(record.lineWeight()), off);
         layer->setPlottable(record.isPlottable());
         if (record.isLocked()) lockedLayers_.append(name);
         if (xDataEnabled_) importXData(record, *layer);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "host/entities/RBlockReferenceEntity.h"
+#include "host/entities/RHatchEntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionaryVar.h"
@@ -153,6 +154,16 @@ static bool hasPlace(const REntity& entity) {
   return true;
 }
 
+static bool isPaperWhite(const OdCmColor& color, const REntity& entity) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  constexpr int kWhiteIndex = 255;
+  if (color.method() == OdCmColor::kByIndex) return color.colorIndex() == kWhiteIndex;
+  if (color.method() != OdCmColor::kByColor || color.rgbValue() != kWhite) return false;
+  const auto* hatch = dynamic_cast<const RHatchEntity*>(&entity);
+  return hatch ? hatch->getData().isSolid()
+               : entity.getType() == RObject::Solid || entity.getType() == RObject::Trace;
+}
+
 void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
   if (!hasPlace(*entity))
     return noteDropped(rdwgKindOf(source) + " with impossible coordinates NOT imported");
@@ -181,7 +192,8 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
 
   data.setLineweight(RLineweight::Lineweight(source.lineWeight()));
   data.setLinetypeScale(source.linetypeScale() > 0 ? source.linetypeScale() : 1.0);
-  data.setColor(RDwgServices::toRColor(source.color()));
+  data.setColor(isPaperWhite(source.color(), *entity) ? RDwgServices::paperWhite()
+                                                      : RDwgServices::toRColor(source.color()));
   data.setBlockId(getCurrentBlockId());
   data.setHidden(!source.isVisible());
   if (xDataEnabled_) importXData(source, *entity);

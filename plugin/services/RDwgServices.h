@@ -68,6 +68,9 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   static KV::HAlign toHAlign(int horizontalMode);
   static KV::VAlign toVAlign(int verticalMode);
   static KV::TextLineSpacingStyle toLineSpacingStyle(int style);
+  // Of index 255 and of fills that hide what lies behind them: white on paper too, where any other
+  // white turns black. It is a shade off, which nobody sees.
+  static RColor paperWhite() { return RColor(254, 254, 254); }
   static int toOdDbLineWeight(RLineweight::Lineweight weight) { return weight; }
   static int toOdRasterUnit(KV::Unit unit);
 
