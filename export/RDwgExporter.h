@@ -166,13 +166,14 @@ class RDwgExporter : public RFileExporter {
   // --- texts and dimensions
   struct TextStyle {
     double width = 1;
-    QString fontFile, typeface;
+    QString fontFile, typeface, bigFontFile;
     bool bold = false, italic = false;
   };
   OdDbObjectId addTextStyle(const QString& name, const TextStyle& style);
   OdDbObjectId addNumberedTextStyle(const TextStyle& style);  // "textstyle0" and so on
   void initSimpleTextBased(OdDbText& text, const RTextBasedData& data);
   OdDbObjectId addDimStyle(const QString& name);
+  TextStyle styleOf(const RTextBasedData& text) const;
   void exportDimCommon(OdDbDimension& dimension, RDimensionEntity& entity);
 
  private:

@@ -98,6 +98,21 @@ QString RDwgServices::toQString(const OdString& text, QTextCodec* codec) {
   }
 }
 
+QString RDwgServices::bigFontFor(const QString& text) {
+  const auto has = [&](std::initializer_list<QChar::Script> scripts) {
+    return std::any_of(text.begin(), text.end(), [&](QChar c) {
+      return std::find(scripts.begin(), scripts.end(), c.script()) != scripts.end();
+    });
+  };
+  if (has({QChar::Script_Hangul})) return "whgtxt.shx";
+  if (has({QChar::Script_Hiragana, QChar::Script_Katakana})) return "bigfont.shx";
+  if (!has({QChar::Script_Han})) return {};
+  const QTextCodec* simplified = QTextCodec::codecForName("GB2312");
+  const bool isSimplified =
+      !simplified || simplified->toUnicode(simplified->fromUnicode(text)) == text;
+  return isSimplified ? "gbcbig.shx" : "chineset.shx";
+}
+
 OdCmColor RDwgServices::toOdCmColor(const RColor& color) {
   if (color.isByLayer()) return OdCmColor(OdCmColor::kByLayer);
   if (color.isByBlock()) return OdCmColor(OdCmColor::kByBlock);
