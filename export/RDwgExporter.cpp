@@ -55,6 +55,8 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
   symbolTableNames.clear();
   recordIds_.clear();
   viewportCounts_.clear();
+  targetFile_ = fileName;
+  pictureFiles_.clear();
   dimensionStyleId = OdDbObjectId();
   dimensionBlockNames = RDimensionEntity::getDimensionBlockNames(getDocument());
   setErrorMessage({});

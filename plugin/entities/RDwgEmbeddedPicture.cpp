@@ -76,7 +76,8 @@ QImage rdwgEmbeddedPicture(const OdBinaryData& compoundDocument) try {
   const OdDgOle2StoragePtr document =
       openCompoundFile({compoundDocument.begin(), compoundDocument.end()});
   if (!document) return {};
-  if (const auto contents = document->openStream("CONTENTS")) return readContents(contents->bytes());
+  if (const auto contents = document->openStream("CONTENTS"))
+    return readContents(contents->bytes());
   if (const auto shown = document->openStream("\x02OlePres000")) {
     OdByteReader in(shown->bytes());
     in.skip(kPresentationHeader);

@@ -138,14 +138,14 @@ struct RDwgMlineImporter {
   }
 };
 
-// Documents arrive as the picture that they carry. Without one, the frame that a design draws around
-// each stays.
+// Documents arrive as the picture that they carry. Without one, the frame that a design draws
+// around each stays.
 struct RDwgOle2FrameImporter {
   static void import(RDwgImporter& importer, const OdDbOle2Frame& frame) {
     const QImage picture = rdwgEmbeddedPicture(frame.compoundDocument);
-    const OdString file =
-        picture.isNull() ? OdString()
-                         : odWritePictureFile(picture, RDwgServices::init()->pictureFolder());
+    const OdString file = picture.isNull()
+                              ? OdString()
+                              : odWritePictureFile(picture, RDwgServices::init()->pictureFolder());
     if (!file.isEmpty()) return addPicture(importer, frame, file, picture.size());
     if (!importer.isDesign()) return importer.noteDropped(frame.isA()->dxfName + " NOT imported");
     importer.noteDropped("embedded document NOT imported: only its frame arrives");

@@ -51,8 +51,8 @@ class RDwgWorldGeometry : public OdGiGeometry {
             const OdString& text) override {
     loseText(text);
   }
-  void text(const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&, const OdString& text, bool,
-            const OdGiTextStyle*) override {
+  void text(const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&, const OdString& text,
+            bool, const OdGiTextStyle*) override {
     loseText(text);
   }
   void image(const OdGiRasterImage&, const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&,
