@@ -238,7 +238,9 @@ void RDwgImporter::importViews(const OdDbDatabase& database) {
 void RDwgImporter::importVPorts(const OdDbDatabase& database) {
   forEachRecord<OdDbViewportTableRecord>(
       database, OdDbFields::kViewports, "viewport", [&](const auto& record) {
-        if (!odEqualNoCase(record.getName(), "*Active")) return;
+        const bool isAsNew = record.height == 1 && record.width == 1 &&
+                             record.centerPoint == OdGePoint2d();  // nobody has looked yet
+        if (!odEqualNoCase(record.getName(), "*Active") || isAsNew) return;
         getDocument().setVariable("ViewportCenter",
                                   QVariant::fromValue(toRVector(middleOf(record))));
         getDocument().setVariable("ViewportWidth", record.width);
