@@ -107,10 +107,15 @@ QString RDwgServices::bigFontFor(const QString& text) {
   if (has({QChar::Script_Hangul})) return "whgtxt.shx";
   if (has({QChar::Script_Hiragana, QChar::Script_Katakana})) return "bigfont.shx";
   if (!has({QChar::Script_Han})) return {};
-  const QTextCodec* simplified = QTextCodec::codecForName("GB2312");
-  const bool isSimplified =
-      !simplified || simplified->toUnicode(simplified->fromUnicode(text)) == text;
-  return isSimplified ? "gbcbig.shx" : "chineset.shx";
+  // This code page has the letters of simplified texts where both bytes are high.
+  const QTextCodec* chinese = QTextCodec::codecForName("GBK");
+  const bool isTraditional = std::any_of(text.begin(), text.end(), [&](QChar c) {
+    const QByteArray bytes = chinese && c.script() == QChar::Script_Han
+                                 ? chinese->fromUnicode(QString(c))
+                                 : QByteArray();
+    return std::any_of(bytes.begin(), bytes.end(), [](char b) { return uint8_t(b) <= 0xA0; });
+  });
+  return isTraditional ? "chineset.shx" : "gbcbig.shx";
 }
 
 OdCmColor RDwgServices::toOdCmColor(const RColor& color) {
