@@ -12,6 +12,7 @@
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
 #include "kit/database/OdDbViewport.h"
