@@ -9,6 +9,7 @@
 #include "host/document/RLinetype.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbViewport.h"
@@ -170,8 +171,26 @@ RObject::Id RDwgImporter::importLayout(OdDbObjectId id) {
   return to->getId();
 }
 
+bool RDwgImporter::isDimensionPicture(const OdDbBlockTableRecord& block) const {
+  return dimensionUse_->isPicture(block);
+}
+
+QString RDwgImporter::getBlockName(const OdDbBlockTableRecord& block) const {
+  const auto changed = newBlockNames_.constFind(block.handle());
+  return changed != newBlockNames_.end() ? *changed : getVersion2BlockName(text(block.getName()));
+}
+
 void RDwgImporter::importBlocks(const OdDbDatabase& database) {
   const bool withDimBlocks = RSettings::getImportRecomputedDimBlocks();
+  const OdDbSymbolTable& all = *database.table(OdDbFields::kBlocks);
+  int number = 0;
+  const auto unusedName = [&](const QString& start) {
+    QString name;
+    do name = start + QString::number(++number);
+    while (!all.getAt(name).isNull() || getDocument().getBlockId(name) != RObject::INVALID_ID);
+    return name;
+  };
+  newBlockNames_.clear();
   forEachRecord<OdDbBlockTableRecord>(
       database, OdDbFields::kBlocks, "block", [&](const auto& record) {
         RObject::Id layout = RObject::INVALID_ID;
@@ -180,7 +199,10 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         if (isRemoved && record.entities().empty()) return;
         if (!record.getLayoutId().isNull()) layout = importLayout(record.getLayoutId());
         QString name = text(record.getName());
-        if (!withDimBlocks && name.startsWith("*D")) return;
+        const bool isPicture = isDimensionPicture(record);
+        if (isPicture && !withDimBlocks) return;
+        if (isPicture != name.startsWith("*D"))
+          newBlockNames_[record.handle()] = name = unusedName(isPicture ? "*D" : "*U");
         RDxfServices::fixBlockName(name);
         const auto block =
             QSharedPointer<RBlock>::create(&getDocument(), name, toRVector(record.origin()));

@@ -6,7 +6,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
-#include "kit/database/OdDbDimensionPainter.h"
+#include "kit/database/OdDbDimensionText.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbMLeader.h"
