@@ -42,8 +42,6 @@ class RDwgImporter : public RFileImporter {
   void importEntities(const OdDbBlockTableRecord& block, const OdGeMatrix3d& placement = {});
   // Whether a block is nothing but the drawn form of a dimension.
   bool isDimensionPicture(const OdDbBlockTableRecord& block) const;
-  // What the host calls a block: drawn forms of dimensions begin with "*D", and no others do.
-  QString getBlockName(const OdDbBlockTableRecord& block) const;
   RDwgBlockViews& blockViews() const { return *blockViews_; }
   // Tells the user at the end what could not be brought over: each text once, with its number.
   void noteDropped(const QString& message) { ++dropped_[message]; }
@@ -69,6 +67,8 @@ class RDwgImporter : public RFileImporter {
   }
   // A text of the drawing.
   QString text(const OdString& s) const { return RDwgServices::toQString(s, getCodec()); }
+  // What the host calls a block. Those without a name get one, or their content couldn't be saved.
+  QString blockName(const OdDbBlockTableRecord& block) const;
 
   // While it lives, no custom properties are taken from drawing objects.
   class WithoutXData {
@@ -194,7 +194,6 @@ class RDwgImporter : public RFileImporter {
   QSet<OdDbHandle> overallViewports_;
   std::unordered_set<const OdDbBlockTableRecord*> walkedBlocks_;
   std::shared_ptr<const OdDbDimensionUse> dimensionUse_;
-  QHash<OdDbHandle, QString> newBlockNames_;       // of blocks that couldn't keep theirs
   std::shared_ptr<RDwgBlockViews> blockViews_;     // of the drawing whose entities are walked
   QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block
   QMap<QString, int> dropped_;

@@ -175,22 +175,17 @@ bool RDwgImporter::isDimensionPicture(const OdDbBlockTableRecord& block) const {
   return dimensionUse_->isPicture(block);
 }
 
-QString RDwgImporter::getBlockName(const OdDbBlockTableRecord& block) const {
-  const auto changed = newBlockNames_.constFind(block.handle());
-  return changed != newBlockNames_.end() ? *changed : getVersion2BlockName(text(block.getName()));
+// Only the drawn form of a dimension is called "*D…" in the host.
+QString RDwgImporter::blockName(const OdDbBlockTableRecord& block) const {
+  const QString name = text(block.getName());
+  const QString handle = '_' + RDwgServices::toQString(block.objectId().handleText());
+  const bool isPicture = isDimensionPicture(block);
+  if (isPicture != name.startsWith("*D")) return (isPicture ? "*D" : "*U") + handle;
+  return name.isEmpty() ? "Unnamed" + handle : getVersion2BlockName(name);
 }
 
 void RDwgImporter::importBlocks(const OdDbDatabase& database) {
   const bool withDimBlocks = RSettings::getImportRecomputedDimBlocks();
-  const OdDbSymbolTable& all = *database.table(OdDbFields::kBlocks);
-  int number = 0;
-  const auto unusedName = [&](const QString& start) {
-    QString name;
-    do name = start + QString::number(++number);
-    while (!all.getAt(name).isNull() || getDocument().getBlockId(name) != RObject::INVALID_ID);
-    return name;
-  };
-  newBlockNames_.clear();
   forEachRecord<OdDbBlockTableRecord>(
       database, OdDbFields::kBlocks, "block", [&](const auto& record) {
         RObject::Id layout = RObject::INVALID_ID;
@@ -198,11 +193,8 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         const bool isRemoved = !record.getLayoutId().isNull() && !record.getLayoutId().isValid();
         if (isRemoved && record.entities().empty()) return;
         if (!record.getLayoutId().isNull()) layout = importLayout(record.getLayoutId());
-        QString name = text(record.getName());
-        const bool isPicture = isDimensionPicture(record);
-        if (isPicture && !withDimBlocks) return;
-        if (isPicture != name.startsWith("*D"))
-          newBlockNames_[record.handle()] = name = unusedName(isPicture ? "*D" : "*U");
+        if (!withDimBlocks && isDimensionPicture(record)) return;
+        QString name = blockName(record);
         RDxfServices::fixBlockName(name);
         const auto block =
             QSharedPointer<RBlock>::create(&getDocument(), name, toRVector(record.origin()));

@@ -181,7 +181,7 @@ RBlockReferenceData RDwgBlockViews::show(const OdDbBlockTableRecord& block,
   if ((!isTilted && clip.isEmpty()) || isWithinItself || !hasRoom()) {
     if (isTilted || !clip.isEmpty())
       importer_.noteDropped("block within too many others arrives whole and lying flat");
-    return referenceTo(importer_.getDocument().getBlockId(importer_.getBlockName(block)),
+    return referenceTo(importer_.getDocument().getBlockId(importer_.blockName(block)),
                        upright * OdGeMatrix3d::translation(block.origin().asVector()), importer_);
   }
   Look look{{}, clip};
@@ -197,7 +197,7 @@ RBlockReferenceData RDwgBlockViews::show(const OdDbBlockTableRecord& block,
 
 RObject::Id RDwgBlockViews::makeView(const OdDbBlockTableRecord& block, const Look& look) {
   RDocument& document = importer_.getDocument();
-  QString stem = importer_.getBlockName(block).remove('*');
+  QString stem = importer_.blockName(block).remove('*');
   RDxfServices::fixBlockName(stem);
   QString name;
   do name = stem + "_view_" + QString::number(++lastNumbers_[stem]);

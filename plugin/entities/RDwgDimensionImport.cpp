@@ -126,7 +126,7 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   if (!block) return;
   data.setAutoUpdatesBlocked(true);
   if (!RSettings::getImportRecomputedDimBlocks() || !importer.isDimensionPicture(*block)) return;
-  data.setDimBlockName(importer.getBlockName(*block));
+  data.setDimBlockName(importer.blockName(*block));
   // The host shows the block as it is.
   importer.importEntities(*block, dimension.blockTransform());
 }
@@ -253,7 +253,7 @@ struct RDwgLeaderImporter {
       qDebug() << "read dimScaleOverride:" << style.DIMSCALE;
     }
     if (const auto* block = style.DIMLDRBLK.get<OdDbBlockTableRecord>()) {
-      const RObject::Id id = document.getBlockId(importer.getBlockName(*block));
+      const RObject::Id id = document.getBlockId(importer.blockName(*block));
       if (id != RObject::INVALID_ID) data.setDimLeaderBlockId(id);
     }
     rdwgAddEntity<RLeaderEntity>(importer, leader, std::move(data));
@@ -306,7 +306,7 @@ struct RDwgMLeaderImporter {
     const auto* block = note.arrow.get<OdDbBlockTableRecord>();
     data.setArrowHead(note.content.arrowSize > 0 && !(block && block->getName() == "_NONE"));
     if (block && data.hasArrowHead())
-      data.setDimLeaderBlockId(importer.getDocument().getBlockId(importer.text(block->getName())));
+      data.setDimLeaderBlockId(importer.getDocument().getBlockId(importer.blockName(*block)));
   }
 };
 
