@@ -11,6 +11,7 @@
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMaterial.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbStandIns.h"
@@ -473,6 +474,7 @@ void odWriteDwg(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version,
     throw OdError(
         "DWG files of this release can't be written; choose R13, the final R14 or a later one",
         eNotSupportedInApi);
+  const OdDbMeshVertices ofMeshes(db);
   const std::vector<uint8_t> bytes = Writer(db, version).write(withThumbnail);
   stream->putBytes(bytes.data(), bytes.size());
 }

@@ -5,6 +5,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbMaterial.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
@@ -97,6 +98,7 @@ void DxfWriter::write() {
   model_ = db_.getModelSpaceId();
   paper_ = db_.getPaperSpaceId();
   if (!out_.since(OdDb::kR2000)) simplify();
+  const OdDbMeshVertices ofMeshes(db_);
   addMarks();
   registerClasses();
   section("HEADER");
