@@ -82,6 +82,18 @@ bool fitsIntoMText(const OdDgTextNode& node) {
   return fits;
 }
 
+// Blanks alone are seen where they are underlined, or are to be filled in.
+bool showsAnything(const OdDgTextNode& node) {
+  bool shows = false;
+  node.components()->forEach(kOdDgForRead, [&shows](const OdDgElement& child) {
+    const auto text = OdDgText::cast(&child);
+    const bool isLine = text && (isTextUnderlined(*text) || isTextOverlined(*text));
+    shows = shows || !text || !text->getText().trimmed().isEmpty() ||
+            (!text->getText().isEmpty() && (isLine || text->getEnterDataFieldCount()));
+  });
+  return shows;
+}
+
 // Indented lines all begin beside the node's place, and their texts tell how far.
 OdGeVector3d indentOf(const OdDgTextNode& node) {
   const auto indentation = node.findLinkage<OdDgTextIndentationLinkage>();
@@ -100,6 +112,7 @@ OdGeVector3d indentOf(const OdDgTextNode& node) {
 class OdDgnTextNodeImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& node = static_cast<const OdDgTextNode&>(element);
+    if (!showsAnything(node)) return;
     double height = std::fabs(node.getHeightMultiplier());
     node.components()->forEachOf<OdDgText>(kOdDgForRead, [&height](const OdDgText& text) {
       if (!(height > kGeTol)) height = std::fabs(text.getHeightMultiplier());

@@ -68,6 +68,20 @@ TEST_F(CurveImport, ArcsWithNegativeAxesStayInPlace) {
   }
 }
 
+TEST_F(CurveImport, WhatNoDesignCanHoldIsToldAndLeftOut) {
+  for (const double place : {4.0, 1e62}) {
+    const auto arc = add<OdDgArc3d>();
+    arc->setPrimaryAxis(5);
+    arc->setSecondaryAxis(5);
+    arc->setOrigin({place, 0, 0});
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  ASSERT_EQ(kinds().size(), 1u);
+  EXPECT_EQ(all<OdDbArc>().at(0)->center().x, 4);
+  EXPECT_THAT(drawing->messages,
+              testing::ElementsAre(OdString("arc NOT imported: it lies outside of any design")));
+}
+
 TEST_F(CurveImport, ShortAndStraightLineStringsKeepTheirPointsAndThickness) {
   add<OdDgLineString2d>({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}})->setThickness(2);
   add<OdDgLineString2d>({{7, 7, 0}});

@@ -152,6 +152,23 @@ TEST_F(TextImport, NodesBecomeOneTextWithCodes) {
   EXPECT_TRUE(all<OdDbMText>().empty());
 }
 
+TEST_F(TextImport, NodesThatShowNothingAreLeftOut) {
+  for (const char* letters : {"", "  ", " a"}) {
+    for (const bool underlined : {false, true}) {
+      const auto node = make<OdDgTextNode3d>(2);
+      const auto line = text(letters, 2);
+      line->setUnderlineFlag(underlined);
+      node->add(line);
+      model->addElement(node);
+    }
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<std::string> shown;
+  for (const OdDbMText* lines : all<OdDbMText>()) shown.push_back(lines->contents().toStdString());
+  EXPECT_THAT(shown,
+              testing::ElementsAre("\\L\\W0.500000;  ", "\\W0.500000; a", "\\L\\W0.500000; a"));
+}
+
 TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {
   const auto node = make<OdDgTextNode3d>(2);
   node->setSlant(kPi / 12);
