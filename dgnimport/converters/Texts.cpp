@@ -14,15 +14,10 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-OdDbObjectId selectTextStyleForText(const OdDgText& text, const OdDbBlockTableRecord& owner) {
-  return textStyleFor(text.database(), text.getTextStyleFlag() ? text.getTextStyleId() : 0,
-                      text.getFontEntryId(), text.getVerticalFlag(), *owner.database());
-}
-
 class OdDgTextImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgText&>(element);
-    const OdGiTextStyle style = from.getGiTextStyle();
+    const OdGiTextStyle style = shownStyleOf(from);
     OdString letters = lettersOf(from);
     if (!(style.textSize > kGeTol) || letters.isEmpty()) return;
     if (isTextUnderlined(from)) letters.prepend("%%u");
@@ -36,7 +31,9 @@ class OdDgTextImportPE : public OdDgnImportPE {
     text->mirrorInY(style.upsideDown);
     constexpr double kMaxSlant = 85 * kPi / 180;
     if (std::fabs(style.obliquingAngle) <= kMaxSlant) text->setOblique(style.obliquingAngle);
-    text->setTextStyle(selectTextStyleForText(from, owner));
+    text->setTextStyle(textStyleFor(
+        from.database(), from.getTextStyleFlag() ? from.getTextStyleId() : 0, from.getFontEntryId(),
+        {style.vertical, style.bold, style.italic}, *owner.database()));
 
     const OdGeMatrix3d axes = from.getAxes();
     OdGePoint3d place = from.getPosition();

@@ -73,10 +73,11 @@ TEST_F(CurveImport, WhatNoDesignCanHoldIsToldAndLeftOut) {
     const auto arc = add<OdDgArc3d>();
     arc->setPrimaryAxis(5);
     arc->setSecondaryAxis(5);
+    arc->setSweepAngle(1);
     arc->setOrigin({place, 0, 0});
   }
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  ASSERT_EQ(kinds().size(), 1u);
+  ASSERT_THAT(kinds(), testing::ElementsAre("Arc"));
   EXPECT_EQ(all<OdDbArc>().at(0)->center().x, 4);
   EXPECT_THAT(drawing->messages,
               testing::ElementsAre(OdString("arc NOT imported: it lies outside of any design")));
