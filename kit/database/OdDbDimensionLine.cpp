@@ -153,7 +153,12 @@ OdDbDimensionPainter::Lie OdDbDimensionPainter::lieAt(const Course& line, double
                  ? -lie.height
                  : lie.height;
   lie.hookLift = isSplit || vars.DIMTAD == kCentered ? 0 : lie.height;
-  lie.isOnLine = !isSplit && std::fabs(lie.lift) < 0.7 * textHeight;
+  double off = std::fabs(lie.lift);
+  if (keepsText_) {
+    off = line.at(line.wayTo(textPosition_)).distanceTo(textPosition_);
+    lie.lift = lie.hookLift = 0;
+  }
+  lie.isOnLine = !isSplit && off < 0.7 * textHeight;
   return lie;
 }
 
@@ -195,16 +200,17 @@ OdDbDimensionPainter::Plan OdDbDimensionPainter::fit(const Course& line, const O
 void OdDbDimensionPainter::placeText(const Course& line, Plan& plan) const {
   const Lie& lie = plan.lie;
   const double edge = plan.side < 0 ? 0 : line.length;
-  plan.lift = !plan.textIn && lie.isSteep ? lie.hookLift : lie.lift;
+  plan.hasHook = !plan.textIn && lie.isSteep;
+  plan.lift = plan.hasHook ? lie.hookLift : lie.lift;
   plan.isFree = !plan.textIn && vars.DIMTMOVE != kWithLine;
+  const double toKnee = lie.width + arrowSize;
   if (isTextPlaced()) {
     plan.place = textPosition_;
-    const double off = line.at(line.wayTo(textPosition_)).distanceTo(textPosition_);
-    if (!lie.isSteep) plan.isFree = !plan.textIn && off > 2 * lie.height;
-    if (keepsText_)
-      plan.place = textPosition_ - lie.up * plan.lift;
-    else if (!lie.isSteep && off > 0.01 * textHeight)
-      plan.lift = 0;  // it was moved away from the line, not along it
+    const OdGeVector2d hook = lie.towards(plan.place - line.at(edge)) * (plan.hasHook ? toKnee : 0);
+    const OdGePoint2d knee = plan.place - hook;
+    const double off = line.at(line.wayTo(knee)).distanceTo(knee);
+    plan.isFree = !plan.textIn && off > 2 * lie.height;
+    if (off > 0.01 * textHeight) plan.lift = 0;  // it was moved away from the line, not along it
   } else if (plan.textIn) {
     plan.place = line.at(line.length / 2);
   } else if (plan.isFree) {
@@ -212,17 +218,17 @@ void OdDbDimensionPainter::placeText(const Course& line, Plan& plan) const {
     plan.lift = away_.dot(lie.up) < 0 ? -3 * lie.height : 3 * lie.height;
   } else {
     const double knee = edge + plan.side * arrowSize * (plan.arrowsIn ? 1 : 2);
-    plan.place = lie.isSteep ? line.at(knee) + lie.towards(line.direction(edge) * plan.side) *
-                                                   (arrowSize + lie.width)
-                             : line.at(knee + plan.side * lie.half);
+    plan.place = lie.isSteep
+                     ? line.at(knee) + lie.towards(line.direction(edge) * plan.side) * toKnee
+                     : line.at(knee + plan.side * lie.half);
   }
 
   // The line runs up to the text, or on under it.
   plan.reach = line.wayTo(plan.place) + plan.side * lie.half * (lie.isOnLine ? -1 : 1);
-  if (plan.textIn || plan.isFree || !lie.isSteep) return;
+  plan.hasHook = plan.hasHook && !plan.isFree;
+  if (!plan.hasHook) return;
   const OdGeVector2d on = lie.towards(plan.place - line.at(edge));
-  plan.hasHook = true;
-  plan.reach = line.wayTo(plan.place - on * (lie.width + arrowSize));
+  plan.reach = line.wayTo(plan.place - on * toKnee);
   plan.hookEnd = plan.place + on * (plan.lift == 0 ? -lie.width : lie.width);
 }
 
@@ -308,11 +314,9 @@ void OdDbDimensionPainter::circleLeader(const OdGePoint2d& center, const OdGePoi
   const double hook = lie.isSteep ? arrowSize : 0;
   double lift = lie.isSteep ? lie.hookLift : lie.lift;
   OdGePoint2d place = textPosition_;
-  if (keepsText_)
-    place = textPosition_ - lie.up * lift;
-  else if (!isPlaced)
+  if (!isPlaced)
     place = line.at(2 * arrowSize) + on * (hook + lie.width);
-  else if (lie.isHorizontal && (!lie.isSteep || vars.DIMTMOVE == kWithLeader))
+  else if (!keepsText_ && lie.isHorizontal && (!lie.isSteep || vars.DIMTMOVE == kWithLeader))
     place = textPosition_ + on * (hook + lie.width);  // the position is that of the line's end
   else if (!lie.isHorizontal && off > 0.01 * textHeight)
     lift = 0;  // it was moved away from the line, not along it
@@ -335,10 +339,36 @@ void OdDbDimensionPainter::circleLeader(const OdGePoint2d& center, const OdGePoi
 
 void OdDbDimensionPainter::textBehind(const OdGePoint2d& end, const OdGeVector2d& direction,
                                       const OdString& label) {
+  const Lie lie = lieAt({end, direction, 0}, 0, label, false);
   const double own = dimension_.textRotation();
-  const OdGePoint2d usual =
-      end + direction * (gap + sizeOf(label, vars.DIMTXSTY.get<OdDbTextStyleTableRecord>()).width /
-                                   2 * textHeight);
-  text(label, dimension_.isUsingDefaultTextPosition() ? usual : textPosition_,
+  text(label, isTextPlaced() ? textPosition_ : end + direction * lie.width,
        own != 0 ? own : readable(direction.angle(), -dimension_.horizontalRotation()));
+}
+
+void OdDbDimensionPainter::text(const OdString& label, const OdGePoint2d& middle, double angle) {
+  textPosition_ = middle;
+  const OdGeVector2d along = unit(angle), up = along.perpVector();
+  const OdString above = label.section(kOdDbBelowLine, 0, 0),
+                 below = label.section(kOdDbBelowLine, 1);
+  const auto* style = vars.DIMTXSTY.get<OdDbTextStyleTableRecord>();
+  for (const bool isBelow : {false, true}) {
+    const OdString& contents = isBelow ? below : above;
+    if (contents.trimmed().isEmpty()) continue;
+    const Size size = sizeOf(contents, style);
+    const OdGeVector2d high = up * (size.height * textHeight / 2 + gap),
+                       wide = along * (size.width * textHeight / 2 + gap);
+    const OdGePoint2d at = below.isEmpty() ? middle : middle + (isBelow ? -high : high);
+    OdSmartPtr<OdDbMText> t = odNew<OdDbMText>();
+    t->setContents(contents);
+    t->setLocation(OdGePoint3d(at));
+    t->setAttachment(OdDbMText::kMiddleCenter);
+    if (textHeight > 0) t->setTextHeight(textHeight);
+    t->setRotation(angle);
+    t->setTextStyle(vars.DIMTXSTY);
+    add(t, vars.DIMCLRT, OdDb::kLnWtByBlock);
+    if (!(vars.DIMGAP < 0)) continue;  // else it has a frame
+    const OdGePoint2d corners[] = {at + wide + high, at - wide + high, at - wide - high,
+                                   at + wide - high, at + wide + high};
+    for (int i = 0; i < 4; ++i) line(corners[i], corners[i + 1]);
+  }
 }

@@ -6,7 +6,6 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbDimension.h"
-#include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/graphics/OdFont.h"
 
@@ -268,25 +267,4 @@ OdString OdDbDimensionPainter::completeLength(double length, const char* prefix)
     second = (vars.DIMPOST.endsWith(kOdDbBelowLine) ? "[" : " [") + second + ']';
   }
   return complete(odDbFormatLength(length, vars), prefix, second);
-}
-
-void OdDbDimensionPainter::text(const OdString& label, const OdGePoint2d& middle, double angle) {
-  textPosition_ = middle;
-  const OdString above = label.section(kOdDbBelowLine, 0, 0),
-                 below = label.section(kOdDbBelowLine, 1);
-  OdGeVector2d up;
-  if (!below.isEmpty())
-    up = OdGeVector2d(-std::sin(angle), std::cos(angle)) * (textHeight / 2 + gap);
-  for (const auto& [contents, at] :
-       {std::pair(above, middle + up), std::pair(below, middle - up)}) {
-    if (contents.trimmed().isEmpty()) continue;
-    OdSmartPtr<OdDbMText> t = odNew<OdDbMText>();
-    t->setContents(contents);
-    t->setLocation(OdGePoint3d(at));
-    t->setAttachment(OdDbMText::kMiddleCenter);
-    if (textHeight > 0) t->setTextHeight(textHeight);
-    t->setRotation(angle);
-    t->setTextStyle(vars.DIMTXSTY);
-    add(t, vars.DIMCLRT, OdDb::kLnWtByBlock);
-  }
 }
