@@ -350,14 +350,9 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover, OdCodePageId code
 void OdDbDatabase::drawMissingDimensions() {
   if (!hadAny(OdDbDimension::rxClass())) return;
   for (OdDbObjectId id : allObjects())
-    if (auto* d = id.get<OdDbDimension>(); d && !d->dimBlockId().get<OdDbBlockTableRecord>()) {
-      // Texts that don't fit between the arrows were put beside them.
-      const bool isPlaced =
-          d->isUsingDefaultTextPosition() && !d->textPosition().isEqualTo(OdGePoint3d());
-      if (isPlaced) d->useSetTextPosition();
-      d->recomputeDimBlock();
-      if (isPlaced) d->useDefaultTextPosition();
-    }
+    if (auto* d = id.get<OdDbDimension>(); d && !d->dimBlockId().get<OdDbBlockTableRecord>())
+      // The usual place is known when another program drew the dimension before.
+      d->drawBlock(d->isUsingDefaultTextPosition() && !d->textPosition().isEqualTo(OdGePoint3d()));
 }
 
 void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version,
