@@ -19,6 +19,7 @@
 #include "kit/dwg/OdDwgHeader.h"
 #include "kit/dwg/OdDwgInfo.h"
 #include "kit/dwg/OdDwgObjectMap.h"
+#include "kit/dwg/OdDwgR12Writer.h"
 #include "kit/dwg/OdDwgTypes.h"
 #include "kit/dwg/OdDwgValues.h"
 #include "kit/runtime/OdTimeStamp.h"
@@ -315,9 +316,13 @@ void odWriteDwg(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version,
   // Both numbers of a release mean the same files.
   if (version == OdDb::kR2000 - 1 || version >= OdDb::kR2004 - 1)
     version = OdDb::DwgVersion(version | 1);
+  if (version == OdDb::kR12) {
+    const std::vector<uint8_t> bytes = odWriteDwgR12(db);
+    return stream->putBytes(bytes.data(), bytes.size());
+  }
   if (!odDwgReleaseTag(version))
     throw OdError(
-        "DWG files of this release can't be written; choose R13, the final R14 or a later one",
+        "DWG files of this release can't be written; choose R12, R13, the final R14 or a later one",
         eNotSupportedInApi);
   const std::vector<uint8_t> bytes = Writer(db, version).write(withThumbnail);
   stream->putBytes(bytes.data(), bytes.size());
