@@ -145,6 +145,26 @@ void OdDbTextStyleTableRecord::setFont(const Font& font) {
   setXData(chain);
 }
 
+// Most programs find a typeface by its file.
+static OdString fontFileOf(const OdString& typeface) {
+  static constexpr const char* kFiles[][2] = {{"", "txt"},
+                                              {"Arial Black", "ariblk.ttf"},
+                                              {"Arial Narrow", "arialn.ttf"},
+                                              {"Arial Unicode MS", "arialuni.ttf"},
+                                              {"Century Gothic", "gothic.ttf"},
+                                              {"Comic Sans MS", "comic.ttf"},
+                                              {"Courier New", "cour.ttf"},
+                                              {"Lucida Console", "lucon.ttf"},
+                                              {"Microsoft Sans Serif", "micross.ttf"},
+                                              {"Segoe UI", "segoeui.ttf"},
+                                              {"Times New Roman", "times.ttf"},
+                                              {"Trebuchet MS", "trebuc.ttf"},
+                                              {"Wingdings", "wingding.ttf"}};
+  for (const auto& [name, file] : kFiles)
+    if (odEqualNoCase(typeface, name)) return file;
+  return typeface.toLower() + ".ttf";
+}
+
 void OdDbTextStyleTableRecord::fields(OdDbFields& f) {
   nameFields(f, "AcDbTextStyleTableRecord", shapeFile_ | vertical_ << 2);
   if (f.dxf()) {
@@ -163,9 +183,9 @@ void OdDbTextStyleTableRecord::fields(OdDbFields& f) {
   f.angle(50, oblique_);
   f.byte(71, generation_);
   f.real(42, priorSize_);
-  // A style without a typeface can't do without a file, nor can one in a release that has none.
-  const bool needsFile = !shapeFile_ && (!f.since(OdDb::kR13) || font().typeface.isEmpty());
-  if (OdString usual = "txt"; !f.reading() && fileName_.isEmpty() && needsFile)
+  // No style can do without a file, and releases before R13 know no typefaces.
+  if (OdString usual = fontFileOf(f.since(OdDb::kR13) ? font().typeface : OdString());
+      !f.reading() && fileName_.isEmpty() && !shapeFile_)
     f.text(3, usual);
   else
     f.text(3, fileName_);

@@ -73,7 +73,7 @@ void Reader::table(const OdDwgR12Record& t) {
   out_.text(0, "ENDTAB");
 }
 
-// Many files have it in the header alone.
+// Drawings that were never divided into viewports have what was seen last in the header.
 void Reader::view() {
   out_.text(0, "VPORT");
   out_.text(2, "*ACTIVE");
