@@ -718,10 +718,10 @@ TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {
   file.write("precious");
   file.close();
   // Nobody writes drawings of that release.
-  EXPECT_FALSE(save("out.dwg", "R11/R12 DWG Drawing [Vizive] (*.dwg)"));
+  EXPECT_FALSE(save("out.dwg", "R10 DWG Drawing [Vizive] (*.dwg)"));
   EXPECT_FALSE(error.isEmpty());
   EXPECT_EQ(readFile(old), "precious");
-  EXPECT_FALSE(save("fresh.dwg", "R10 DWG Drawing [Vizive] (*.dwg)"));
+  EXPECT_FALSE(save("fresh.dwg", "R9 DWG Drawing [Vizive] (*.dwg)"));
   EXPECT_FALSE(save("no/such/folder.dxf"));
   EXPECT_FALSE(error.isEmpty());
   EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
