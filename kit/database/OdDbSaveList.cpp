@@ -113,18 +113,17 @@ void completeFlags(OdDbBlockTableRecord& block, bool hasAttributes) {
 }  // namespace
 
 OdDbSaveList::OdDbSaveList(OdDbFields& file, std::function<bool(const OdRxClass&)> isBuiltIn)
-    : file_(file),
-      drawing_(*file.database()),
-      ofMeshes_(drawing_),
-      isBuiltIn_(std::move(isBuiltIn)) {
+    : file_(file), drawing_(*file.database()), isBuiltIn_(std::move(isBuiltIn)) {
   drawing_.initialize();
   simplify();
+  ofMeshes_.emplace(drawing_);
   complete();
   list();
   report();
 }
 
 OdDbSaveList::~OdDbSaveList() {
+  ofMeshes_.reset();
   for (auto& [block, own] : ownLists_) block->swapEntities(own);
   for (OdDbObject* o : hidden_) o->erase(false);
   for (OdDbObject* part : erasedParts_) part->erase();

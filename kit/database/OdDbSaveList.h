@@ -5,6 +5,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <unordered_map>
 
 #include "kit/database/OdDbDatabase.h"
@@ -55,7 +56,6 @@ class OdDbSaveList {
 
   OdDbFields& file_;
   OdDbDatabase& drawing_;
-  const OdDbMeshVertices ofMeshes_;
   const std::function<bool(const OdRxClass&)> isBuiltIn_;
   std::vector<OdDbObject*> all_, objects_;
   std::unordered_map<const OdRxClass*, Kind> kinds_;
@@ -65,6 +65,7 @@ class OdDbSaveList {
   OdDbSimplifier simplifier_{[this](const OdDbEntity& e) { return knows(e); }};
   std::vector<std::pair<OdDbBlockTableRecord*, std::vector<OdDbObjectId>>> ownLists_;
   std::vector<OdDbObjectId> standIns_;
+  std::optional<OdDbMeshVertices> ofMeshes_;  // stand-ins among them
   std::vector<OdDbObject*> hidden_, erasedParts_;  // parts that were erased before
   int invisible_ = 0;
   std::map<OdString, int> lost_, saved_;  // by name, and by what they are saved as
