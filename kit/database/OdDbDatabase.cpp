@@ -343,7 +343,7 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover, OdCodePageId code
   for (const OdDbFileFormat& f : formats())
     if (f.recognizes(OdByteReader(start))) {
       f.read(*this, stream, recover);
-      if (version_ <= OdDb::kR14) odDbTakeLaterVariables(*this);
+      odDbTakeLaterVariables(*this);
       odDbLoadDictionaryVars(*this, f.type);
       return;
     }
@@ -373,7 +373,7 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
       const OdDbExplodedMPolygons inPieces(*this);
       drawMissingDimensions();
       odDbStoreDictionaryVars(*this, type);
-      if (version >= OdDb::kR13 && version <= OdDb::kR14) odDbStoreLaterVariables(*this, version);
+      odDbStoreLaterVariables(*this, version);
       return f.write(*this, stream, version, withThumbnail);
     }
   throw OdError(eNotSupportedInApi);
