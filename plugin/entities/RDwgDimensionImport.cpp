@@ -1,7 +1,6 @@
 // Dimensions and leaders. The host draws them itself.
 #include <QDebug>
 
-#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RMath.h"
@@ -107,7 +106,7 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   const auto* block = dimension.dimBlockId().get<OdDbBlockTableRecord>();
   if (!block) return;
   data.setAutoUpdatesBlocked(true);
-  if (!RSettings::getImportRecomputedDimBlocks()) return;
+  if (!importer.settings().drawnDimensions) return;
   data.setDimBlockName(RDwgServices::toQString(block->getName()));
   // The host shows the block as it is.
   const OdGeMatrix3d place = dimension.blockTransform();

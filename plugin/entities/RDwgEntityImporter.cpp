@@ -16,12 +16,13 @@
 
 ODRX_DEFINE(RDwgEntityImporter)
 
-RDwgEntityImporters::RDwgEntityImporters() {
+RDwgEntityImporters::RDwgEntityImporters(bool forDesign) {
   RDwgEntityImporter::classSlot() =
       &OdRxClass::registerClass("RDwgEntityImporter", OdRxObject::rxClass());
-  for (const auto& list : {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(),
-                           rdwgHatchImports(), rdwgTextImports(), rdwgBlockReferenceImports(),
-                           rdwgDimensionImports(), rdwgObjectImports()})
+  for (const auto& list :
+       {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(), rdwgHatchImports(),
+        rdwgTextImports(), rdwgBlockReferenceImports(), rdwgDimensionImports(), rdwgObjectImports(),
+        forDesign ? rdwgDesignImports() : RDwgEntityImportList()})
     for (const RDwgEntityImport& row : list)
       row.type()->addX(RDwgEntityImporter::rxClass(), odNew<RDwgEntityImporter>(row.import));
 }
@@ -196,6 +197,6 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
                                                       : RDwgServices::toRColor(source.color()));
   data.setBlockId(getCurrentBlockId());
   data.setHidden(!source.isVisible());
-  if (xDataEnabled_) importXData(source, *entity);
+  if (settings_.customProperties) importXData(source, *entity);
   store(entity, source.handle());
 }
