@@ -1,5 +1,6 @@
 #include "kit/database/OdDbRecords.h"
 
+#include "kit/database/OdDbArrowheads.h"
 #include "kit/database/OdDbDatabase.h"
 
 ODRX_DEFINE(OdDbLayerTableRecord)
@@ -333,16 +334,7 @@ static void oldDimVarFields(OdDbFields& f, OdDbDimVars& v) {
     f.real(0, *x);
   f.text(0, v.DIMPOST);
   f.text(0, v.DIMAPOST);
-  const OdDbSymbolTable* blocks = f.database()->table(OdDbFields::kBlocks);
-  for (OdDbObjectId* x : {&v.DIMBLK, &v.DIMBLK1, &v.DIMBLK2}) {
-    const auto* block = x->get<OdDbSymbolTableRecord>();
-    OdString name = block ? block->getName() : OdString();
-    f.text(0, name);
-    if (!f.reading()) continue;
-    // The standard arrowheads are named without the underscore that their blocks have.
-    *x = blocks ? blocks->getAt(name.isEmpty() || blocks->has(name) ? name : '_' + name)
-                : OdDbObjectId();
-  }
+  for (OdDbObjectId* x : {&v.DIMBLK, &v.DIMBLK1, &v.DIMBLK2}) odDbArrowField(f, 0, *x);
   for (OdCmColor* x : {&v.DIMCLRD, &v.DIMCLRE, &v.DIMCLRT}) f.indexColor(0, *x);
 }
 
@@ -350,29 +342,12 @@ void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars) {
   if (f.dwg() && !f.since(OdDb::kR2000)) return oldDimVarFields(f, vars);
   for (const OdDbDimVar& v : odDbDimVars()) {
     if (!f.since(v.since) || (f.dxf() && !v.code)) continue;
-    std::visit(
-        [&](auto member) {
-          auto& value = vars.*member;
-          using T = std::decay_t<decltype(value)>;
-          if constexpr (std::is_same_v<T, bool>)
-            f.flag(v.code, value);
-          else if constexpr (std::is_same_v<T, int>)
-            f.int16(v.code, value);
-          else if constexpr (std::is_same_v<T, double>)
-            f.real(v.code, value);
-          else if constexpr (std::is_same_v<T, OdString>)
-            f.text(v.code, value);
-          else if constexpr (std::is_same_v<T, OdDbObjectId>) {
-            // Before 2000 DXF files name arrow blocks.
-            const int name = v.code - 342 + 5;
-            if (f.dxf() && !f.since(OdDb::kR2000) && v.code >= 342 && v.code <= 344)
-              f.record(name, value, OdDbFields::kBlocks);
-            else
-              f.ref(v.code, value, OdDbFields::kHardPointer);
-          } else if constexpr (std::is_same_v<T, OdCmColor>)
-            f.indexColor(v.code, value);
-        },
-        v.member);
+    constexpr int kArrow = 342, kOldArrow = 5;  // and the two that follow
+    if (f.dxf() && !f.since(OdDb::kR2000) && v.target == OdDbFields::kBlocks)
+      odDbArrowField(f, v.code - kArrow + kOldArrow,
+                     vars.*std::get<OdDbObjectId OdDbDimVars::*>(v.member));
+    else
+      std::visit([&](auto member) { odDbVarField(f, v.code, vars.*member); }, v.member);
   }
 }
 
