@@ -2,6 +2,7 @@
 
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbEntity.h"
 #include "kit/database/OdDbRecords.h"
 
 namespace {
@@ -21,22 +22,31 @@ constexpr int kOldName = 1, kName = 2, kShort = 70, kLong = 90, kSection = 102, 
 
 using Items = std::vector<OdResBufPtr>;
 
-void append(const OdResBufPtr& chain, const Items& items) {
-  OdResBufPtr last = chain->last();
-  for (const OdResBufPtr& item : items) last = last->setNext(item);
+OdResBufPtr chainOf(const Items& items) {
+  OdResBufPtr last;
+  for (const OdResBufPtr& item : items) last = last ? last->setNext(item) : item;
+  last->setNext(nullptr);
+  return items[0];
 }
 
-void addSection(OdDbObject& object, const char* name, const Items& items) {
-  auto& dictionary = *object.createExtensionDictionary().get<OdDbDictionary>();
-  if (!dictionary.getAt(kSections).get<OdDbXrecord>())
-    dictionary.setAt(kSections, odNew<OdDbXrecord>());
-  auto& record = *dictionary.getAt(kSections).get<OdDbXrecord>();
-  const OdResBufPtr section = OdResBuf::make(kSection, name);
-  append(section, items);
-  if (const OdResBufPtr others = record.rbChain())
-    others->last()->setNext(section);
-  else
-    record.setFromRbChain(section);
+OdDbXrecord& recordNamed(OdDbDictionary& dictionary, const char* name) {
+  if (!dictionary.getAt(name).get<OdDbXrecord>()) dictionary.setAt(name, odNew<OdDbXrecord>());
+  return *dictionary.getAt(name).get<OdDbXrecord>();
+}
+
+// In place of a former one of that name.
+void setSection(OdDbObject& object, const char* name, const Items& section) {
+  OdDbXrecord& record =
+      recordNamed(*object.createExtensionDictionary().get<OdDbDictionary>(), kSections);
+  Items items;
+  bool isFormer = false;
+  for (OdResBufPtr item = record.rbChain(); item; item = item->next()) {
+    if (item->restype() == kSection) isFormer = item->getString() == name;
+    if (!isFormer) items.push_back(item);
+  }
+  items.push_back(OdResBuf::make(kSection, name));
+  items.insert(items.end(), section.begin(), section.end());
+  record.setFromRbChain(chainOf(items));
 }
 
 // Those that the style of an old release doesn't have: pairs of their code and their value.
@@ -134,24 +144,25 @@ void storeTrueColor(OdDbObject& object) {
   withColor(object, [&](auto& colored) {
     const OdCmColor color = colored.color();
     if (color.method() != OdCmColor::kByColor) return;
-    const OdResBufPtr chain = OdResBuf::make(kApplication, "ACAD");
-    Items items;
-    if (const OdResBufPtr others = object.xData("ACAD"))
-      for (OdResBufPtr item = others->next(); item; item = item->next())
-        items.push_back(odNew<OdResBuf>(*item));
-    for (const OdResBufPtr& item :
-         {OdResBuf::make(kText, kTrueColor), OdResBuf::make(kCode, 0),
-          OdResBuf::make(kColor, int(color.value())), OdResBuf::make(kText, color.name())})
-      items.push_back(item);
-    append(chain, items);
-    object.setXData(chain);
+    Items items{OdResBuf::make(kApplication, "ACAD"), OdResBuf::make(kText, kTrueColor),
+                OdResBuf::make(kCode, 0), OdResBuf::make(kColor, int(color.value())),
+                OdResBuf::make(kText, color.name())};
+    const size_t ownItems = items.size() - 1;
+    const OdResBufPtr former = object.xData("ACAD");
+    for (OdResBufPtr item = former ? former->next() : nullptr; item; item = item->next()) {
+      const bool isFormerColor = item->restype() == kText && item->getString() == kTrueColor;
+      for (size_t i = 0; isFormerColor && item && i < ownItems; ++i) item = item->next();
+      if (!item) break;
+      items.push_back(odNew<OdResBuf>(*item));
+    }
+    object.setXData(chainOf(items));
   });
 }
 
 }  // namespace
 
 void odDbStoreLaterName(OdDbSymbolTableRecord& record, const OdString& name) {
-  addSection(record, kNames,
+  setSection(record, kNames,
              {OdResBuf::make(kOldName, record.getName()), OdResBuf::make(kName, name)});
 }
 
@@ -162,27 +173,20 @@ void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version) {
   if (version == OdDb::kR2000) return;
 
   OdDbDictionary& header = *database.dictionaryNamed(kHeader);
-  const auto store = [&header](const char* name, const OdResBufPtr& chain) {
-    const OdDbXrecordPtr record = odNew<OdDbXrecord>();
-    record->setFromRbChain(chain);
-    header.setAt(name, record);
-  };
   for (const char* name : kVariables) {
     const auto member = std::get<int OdDbHeader::*>(odDbFindHeaderVar(name)->member);
-    store(name, OdResBuf::make(kLong, database.header().*member));
+    recordNamed(header, name).setFromRbChain(OdResBuf::make(kLong, database.header().*member));
   }
-  const Items dimensions = itemsOf(database.header());
-  append(dimensions[0], {dimensions.begin() + 1, dimensions.end()});
-  store(kDimensions, dimensions[0]);
+  recordNamed(header, kDimensions).setFromRbChain(chainOf(itemsOf(database.header())));
 
   database.table(OdDbFields::kDimStyles)
       ->forEach<OdDbDimStyleTableRecord>(
-          [](OdDbDimStyleTableRecord& style) { addSection(style, kStyle, itemsOf(style.vars)); });
+          [](OdDbDimStyleTableRecord& style) { setSection(style, kStyle, itemsOf(style.vars)); });
   database.table(OdDbFields::kLayers)
       ->forEach<OdDbLayerTableRecord>([](OdDbLayerTableRecord& layer) {
-        if (!layer.isPlottable()) addSection(layer, kPlotted, {OdResBuf::make(kByte, 0)});
+        if (!layer.isPlottable()) setSection(layer, kPlotted, {OdResBuf::make(kByte, 0)});
         if (layer.lineWeight() != OdDb::kLnWtByDefault)
-          addSection(layer, kWeight,
+          setSection(layer, kWeight,
                      {OdResBuf::make(kByte, OdDb::lineWeightIndex(layer.lineWeight()))});
       });
 }
