@@ -14,6 +14,7 @@
 #include "kit/database/OdDbXref.h"
 #include "kit/runtime/OdDbHostAppServices.h"
 #include "kit/runtime/OdRxEvent.h"
+#include "kit/runtime/OdTimeStamp.h"
 
 ODRX_DEFINE(OdDbDatabase)
 
@@ -360,6 +361,15 @@ void OdDbDatabase::drawMissingDimensions() {
     }
 }
 
+// Of a drawing that was in no file yet.
+static void setDates(OdDbHeader& header) {
+  if (header.TDCREATE != 0) return;
+  const QDateTime now = QDateTime::currentDateTimeUtc();
+  const OdTimeStamp stamp{uint32_t(now.date().toJulianDay()),
+                          uint32_t(now.time().msecsSinceStartOfDay())};
+  header.TDCREATE = header.TDUPDATE = header.TDUCREATE = header.TDUUPDATE = stamp.toDays();
+}
+
 void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version,
                              bool withThumbnail) {
   for (const OdDbFileFormat& f : formats())
@@ -368,6 +378,7 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
       const OdDbUnloadedXrefs pathsAlone(*this);
       const OdDbExplodedMPolygons inPieces(*this);
       drawMissingDimensions();
+      setDates(header_);
       odDbStoreDictionaryVars(*this, type);
       odDbStoreLaterVariables(*this, version);
       return f.write(*this, stream, version, withThumbnail);

@@ -21,7 +21,6 @@
 #include "kit/dwg/OdDwgObjectMap.h"
 #include "kit/dwg/OdDwgTypes.h"
 #include "kit/dwg/OdDwgValues.h"
-#include "kit/runtime/OdTimeStamp.h"
 
 namespace {
 
@@ -76,13 +75,6 @@ class Writer {
   std::unordered_map<const OdRxClass*, const OdDwgFixedType*> fixedTypes_;  // null for none
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
-
-double now() {
-  const QDateTime time = QDateTime::currentDateTimeUtc();
-  return OdTimeStamp{uint32_t(time.date().toJulianDay()),
-                     uint32_t(time.time().msecsSinceStartOfDay())}
-      .toDays();
-}
 
 // Objects know those that want to hear of their changes.
 void completeReactors(const OdDbObject& o) {
@@ -398,8 +390,6 @@ void Writer::dropEmptied(std::vector<std::pair<OdDbObject*, int>>& all) {
 
 std::vector<uint8_t> Writer::write(bool withThumbnail) {
   db_.initialize();
-  if (db_.header().TDCREATE == 0)  // a drawing that was in no file yet
-    db_.rawHeader().TDCREATE = db_.rawHeader().TDUPDATE = now();
   odPrepareDwgInfo(db_, file_.release);
   for (OdDbClassEntry c : db_.classes) {
     c.instances = 0;
