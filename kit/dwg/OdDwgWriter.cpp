@@ -22,7 +22,6 @@
 #include "kit/dwg/OdDwgR12Writer.h"
 #include "kit/dwg/OdDwgTypes.h"
 #include "kit/dwg/OdDwgValues.h"
-#include "kit/runtime/OdTimeStamp.h"
 
 namespace {
 
@@ -60,13 +59,6 @@ class Writer {
   std::unordered_map<const OdRxClass*, int> types_;
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
-
-double now() {
-  const QDateTime time = QDateTime::currentDateTimeUtc();
-  return OdTimeStamp{uint32_t(time.date().toJulianDay()),
-                     uint32_t(time.time().msecsSinceStartOfDay())}
-      .toDays();
-}
 
 // Drawings have had materials since 2004. Since 2007 every layer names one, and new entities get
 // another.
@@ -269,8 +261,6 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
 
 std::vector<uint8_t> Writer::write(bool withThumbnail) {
   db_.initialize();
-  if (db_.header().TDCREATE == 0)  // a drawing that was in no file yet
-    db_.rawHeader().TDCREATE = db_.rawHeader().TDUPDATE = now();
   odPrepareDwgInfo(db_, file_.release);
   completeMaterials();
   findRoots();
