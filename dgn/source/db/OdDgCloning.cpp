@@ -32,8 +32,15 @@ OdDgElementId findDisplayStyle(OdDgDatabase& database, uint32_t entryId) {
 
 class Collector : public OdDgReferenceVisitor {
  public:
-  Collector(OdDgDatabase& from, std::vector<OdDgElementId>& into) : from_(from), into_(into) {}
-  void element(uint64_t& handle) override { add(from_.getElementId(handle)); }
+  Collector(OdDgElement& of, std::vector<OdDgElementId>& into)
+      : of_(of), from_(*of.database()), into_(into) {}
+  // A part comes with its whole. What another model shows stays there.
+  void element(uint64_t& handle) override {
+    OdDgElementId id = from_.getElementId(handle);
+    OdDgElementPtr owner = ownerOf(id);
+    for (; owner && !isCollection(*owner); owner = ownerOf(id)) id = owner->elementId();
+    if (!OdDgModel::cast(owner) || owner == odDgModelOf(of_)) add(id);
+  }
   void model(uint32_t&) override {}  // would bring along all that is in it
   void color(uint32_t&) override {}
   void displayStyle(uint32_t& entryId) override { add(findDisplayStyle(from_, entryId)); }
@@ -45,6 +52,14 @@ class Collector : public OdDgReferenceVisitor {
   void add(OdDgElementId id) {
     if (!id.isErased()) into_.push_back(id);
   }
+  static OdDgElementPtr ownerOf(OdDgElementId id) {
+    const OdDgElementPtr e = id.openElement();
+    return e ? e->ownerId().openElement() : nullptr;
+  }
+  static bool isCollection(const OdDgElement& e) {
+    return OdDgModel::cast(&e) || OdDgTable::cast(&e) || OdDgViewGroup::cast(&e);
+  }
+  OdDgElement& of_;
   OdDgDatabase& from_;
   std::vector<OdDgElementId>& into_;
 };
@@ -210,6 +225,12 @@ static void takeNumber(OdDgElement& copy, const OdDgElement& replaced) {
 
 OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElementId replaced,
                                                bool isComponent) {
+  if (bringsAlong_) {
+    Collector collector(original, m_.wanted_);
+    original.copySymbologyTo(collector);
+    original.collectLinkageReferences(collector);
+    original.collectXAttributeReferences(collector);
+  }
   OdByteWriter record;
   original.writeToFiler(record, OdDgFiler::kWblockClone);
   const OdDgElementPtr copy = original.isA()->create();
@@ -230,12 +251,6 @@ OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElemen
   m_.assign({original.elementId(), copy->elementId(), true, hasItsPlace});
   m_.unfinished_.push_back({&original, copy, nullptr});
 
-  if (bringsAlong_) {
-    Collector collector(from_, m_.wanted_);
-    original.copySymbologyTo(collector);
-    original.collectLinkageReferences(collector);
-    original.collectXAttributeReferences(collector);
-  }
   wantContents(original);
   if (original.components())
     original.components()->forEach(kOdDgForRead, [&](OdDgElement& component) {
@@ -260,7 +275,7 @@ void OdDgCloning::replaceCopy(OdDgElement& original, OdDgElement& by, const OdDg
 
 void OdDgCloning::wantSymbology(OdDgElement& of) {
   if (!bringsAlong_) return;
-  Collector collector(from_, m_.wanted_);
+  Collector collector(of, m_.wanted_);
   of.OdDgElement::copySymbologyTo(collector);
 }
 
