@@ -26,21 +26,6 @@ WT_Point_Set corners(const WT_Logical_Box& b) {
   return {b.min, {b.max.x, b.min.y}, b.max, {b.min.x, b.max.y}};
 }
 
-WT_Logical_Box boundsOf(const WT_Point_Set* points) {
-  WT_Logical_Box box;
-  if (points)
-    for (const WT_Logical_Point& p : *points) box.add(p);
-  return box;
-}
-
-// Whether all points are corners of their bounds; a way across isn't thought of.
-bool isRectangle(const WT_Point_Set& points) {
-  const WT_Logical_Box b = boundsOf(&points);
-  return points.size() >= 4 && std::all_of(points.begin(), points.end(), [&b](const auto& p) {
-           return (p.x == b.min.x || p.x == b.max.x) && (p.y == b.min.y || p.y == b.max.y);
-         });
-}
-
 OdArray<OdGePoint2dArray> loopsOf(const std::vector<WT_Point_Set>& contours) {
   OdArray<OdGePoint2dArray> loops;
   for (const WT_Point_Set& contour : contours) {
@@ -84,13 +69,14 @@ XamlState XamlPainter::stateOf(const XamlNode& element, XamlState state) {
 void XamlPainter::clipTo(const WT_Contour_Set& outline, XamlState& state) {
   if (outline.contours.empty() || state.isCutAway) return;
   WT_Point_Set clip = outline.contours[0];
-  const WT_Logical_Box box = outline.bounds(), outer = boundsOf(state.clip.get());
+  const WT_Logical_Box box = outline.bounds(),
+                       outer = state.clip ? w2dBoundsOf(*state.clip) : WT_Logical_Box();
   state.isCutAway = state.clip && (box.max.x < outer.min.x || box.min.x > outer.max.x ||
                                    box.max.y < outer.min.y || box.min.y > outer.max.y);
   if (state.isCutAway) return;
-  const bool isInside = !state.clip || (isRectangle(*state.clip) && outer.contains(box));
+  const bool isInside = !state.clip || (w2dIsRectangle(*state.clip) && outer.contains(box));
   if (outline.contours.size() > 1 || !isInside) {
-    if (outline.contours.size() == 1 && isRectangle(clip) && box.contains(outer)) return;
+    if (outline.contours.size() == 1 && w2dIsRectangle(clip) && box.contains(outer)) return;
     OdGeArea common(loopsOf(outline.contours));
     if (state.clip) common = common.intersection(OdGeArea(loopsOf({*state.clip})));
     const OdArray<OdGeArea::Contour> contours = common.contours();
@@ -100,7 +86,7 @@ void XamlPainter::clipTo(const WT_Contour_Set& outline, XamlState& state) {
     for (const OdGeArea::Contour& c : contours)
       for (const OdGePoint2d& p : c.points) clip.push_back(w2dNearestPoint(p.x, p.y));
     if (contours.size() > 1) {
-      clip = corners(boundsOf(&clip));
+      clip = corners(w2dBoundsOf(clip));
       file_.addLoss("graphics that are cut off by several outlines may show in part beyond them");
     }
   }
