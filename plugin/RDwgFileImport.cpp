@@ -37,8 +37,8 @@ OdDbDatabasePtr RDwgImporter::loadDrawing(const QString& path, const QString& sh
   const OdCodePageId codePage =
       std::max(RSettings::getIntValue("DxfDwg/ImportCodePage", -1), kCodePageUndefined);
   isDesign_ = path.endsWith(".dgn", Qt::CaseInsensitive);
-  if (!isDesign_ && !path.endsWith(".dwf", Qt::CaseInsensitive))
-    return readDrawing(path, shownName, codePage);
+  isDwf_ = path.endsWith(".dwf", Qt::CaseInsensitive);
+  if (!isDesign_ && !isDwf_) return readDrawing(path, shownName, codePage);
   try {
     OdDbDatabasePtr database = isDesign_ ? convertDgn(path, codePage) : convertDwf(path);
     if (database && codePage != kCodePageUndefined) database->setCodePage(codePage);
