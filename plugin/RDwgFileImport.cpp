@@ -34,8 +34,7 @@ QString textOfResult(int result) {
 
 OdDbDatabasePtr RDwgImporter::loadDrawing(const QString& path, const QString& shownName) {
   const OdCodePageId codePage = std::max(settings_.codePage, kCodePageUndefined);
-  if (!isDesign_ && !path.endsWith(".dwf", Qt::CaseInsensitive))
-    return readDrawing(path, shownName, codePage);
+  if (!isDesign_ && !isDwf_) return readDrawing(path, shownName, codePage);
   try {
     OdDbDatabasePtr database = isDesign_ ? convertDgn(path, codePage) : convertDwf(path);
     if (database && codePage != kCodePageUndefined) database->setCodePage(codePage);

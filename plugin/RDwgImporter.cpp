@@ -92,6 +92,7 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
     try {
       RDwgServices::init()->searchFolders = QStringList(file.absolutePath());
       isDesign_ = path.endsWith(".dgn", Qt::CaseInsensitive);
+      isDwf_ = path.endsWith(".dwf", Qt::CaseInsensitive);
       const RDwgEntityImporters attached(isDesign_);
       if (const OdDbDatabasePtr database = loadDrawing(path, fileName)) {
         stage = "3";

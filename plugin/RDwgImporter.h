@@ -106,6 +106,7 @@ class RDwgImporter : public RFileImporter {
     return isQuillex() && getVersion() < getCompVersion(major, minor, patch);
   }
   bool isDesign() const { return isDesign_; }  // converted from a DGN file
+  bool isDwf() const { return isDwf_; }
   bool getVersion2Compatibility() const { return getMajorVersion() == 2; }
   bool getVersion3_1Compatibility() const {
     return getMajorVersion() == 3 && !isVersionAfter(3, 1, 0);
@@ -190,7 +191,7 @@ class RDwgImporter : public RFileImporter {
 
   RImportSettings settings_;
   RDxfServices dxfServices_;
-  bool isDesign_ = false;
+  bool isDesign_ = false, isDwf_ = false;
   std::unordered_map<OdDbObjectId, RObject::Id> linetypeIds_, layerIds_;
   QStringList lockedLayers_;
   QString currentLayer_;
