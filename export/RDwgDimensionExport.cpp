@@ -45,6 +45,8 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   if (font.toLower() != "standard") {
     TextStyle style;
     (RFontList::isCadFont(font, QString()) ? style.fontFile : style.typeface) = font;
+    if (style.typeface.isEmpty())
+      style.bigFontFile = getDocument().getVariable("$BIGFONT").toString();
     textStyle = addTextStyle("KELMODimTextStyle", style);
   }
   if (textStyle.isNull()) {

@@ -59,37 +59,48 @@ QImage readMetafile(OdByteReader in) {
   return readEnhancedMetafile(OdByteReader(enhanced));
 }
 
-QImage readContents(const std::vector<uint8_t>& bytes) {
+QImage readContents(OdByteReader in) {
   constexpr uint32_t kPlaceable = 0x9AC6CDD7;
   constexpr int kPlaceableSize = 22, kEnhancedAt = 4;
-  OdByteReader in(bytes);
   const bool isPlaceable = in.u32() == kPlaceable;
   in.seek(isPlaceable ? kPlaceableSize : kEnhancedAt);
   const OdByteReader metafile = in.part(in.left());
   return isPlaceable ? readMetafile(metafile) : readEnhancedMetafile(metafile);
 }
 
+QImage readPresentation(OdByteReader in) {
+  constexpr int kHeaderSize = 40;
+  in.skip(kHeaderSize);
+  return readMetafile(in.part(in.left()));
+}
+
+// A bitmap file behind its length.
+QImage readNative(OdByteReader in) {
+  constexpr int kLengthSize = 4, kFileHeaderSize = 14;
+  in.skip(kLengthSize);
+  const QByteArray bytes = bytesOf(in.part(in.left()));
+  return bytes.startsWith("BM") ? readBitmap(bytes.mid(kFileHeaderSize)) : QImage();
+}
+
+// Null where the document has no such stream, or a damaged one.
+QImage readStream(const OdDgOle2Storage& document, const char* name,
+                  QImage (*read)(OdByteReader)) try {
+  const OdDgOle2StreamPtr stream = document.openStream(name);
+  return stream ? read(OdByteReader(stream->bytes())) : QImage();
+} catch (const OdError&) {
+  return {};
+}
+
 }  // namespace
 
 QImage rdwgEmbeddedPicture(const OdBinaryData& compoundDocument) try {
-  constexpr int kPresentationHeader = 40;
   const OdDgOle2StoragePtr document =
       openCompoundFile({compoundDocument.begin(), compoundDocument.end()});
   if (!document) return {};
-  if (const auto contents = document->openStream("CONTENTS"))
-    return readContents(contents->bytes());
-  if (const auto shown = document->openStream("\x02OlePres000")) {
-    OdByteReader in(shown->bytes());
-    in.skip(kPresentationHeader);
-    return readMetafile(in.part(in.left()));
-  }
-  // A bitmap file behind its length.
-  if (const auto native = document->openStream("\x01Ole10Native")) {
-    constexpr int kLengthSize = 4, kFileHeader = 14;
-    const QByteArray bytes = bytesOf(OdByteReader(native->bytes())).mid(kLengthSize);
-    if (bytes.startsWith("BM")) return readBitmap(bytes.mid(kFileHeader));
-  }
-  return {};
+  QImage picture = readStream(*document, "CONTENTS", readContents);
+  if (picture.isNull()) picture = readStream(*document, "\x02OlePres000", readPresentation);
+  if (picture.isNull()) picture = readStream(*document, "\x01Ole10Native", readNative);
+  return picture;
 } catch (const OdError&) {
   return {};
 }
