@@ -183,6 +183,7 @@ OdDbEntityPtr RDwgExporter::exportLeaderEntity(OdDbBlockTableRecord& block, RLea
   const RLeaderData& data = entity.getData();
   auto leader = newEntity<OdDbLeader>(block, entity);
   leader->setDimensionStyle(dimensionStyleId);
+  leader->setDimVar(&OdDbDimVars::DIMCLRD, OdCmColor(OdCmColor::kByBlock));
   for (int i = 0; i < data.countVertices(); ++i)
     leader->appendVertex(RDwgServices::toOdGePoint3d(data.getVertexAt(i)));
   if (!RMath::fuzzyCompare(data.getDimScale(true), database->header().DIMSCALE)) {

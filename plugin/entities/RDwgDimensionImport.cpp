@@ -17,13 +17,22 @@
 
 namespace {
 
+bool isOnSheet(const RDwgImporter& importer) {
+  const RBlock* block = importer.getDocument().queryBlockDirect(importer.getCurrentBlockId());
+  return block && block->getLayoutId() != RObject::INVALID_ID && !block->isModelSpace();
+}
+
 // A negative factor holds on sheets only.
 double linearFactorOf(const RDwgImporter& importer, const OdDbDimVars& style) {
   if (!(style.DIMLFAC < 0)) return style.DIMLFAC;
-  const RBlock* block = importer.getDocument().queryBlockDirect(importer.getCurrentBlockId());
-  const bool isSheet =
-      block && block->getLayoutId() != RObject::INVALID_ID && !block->isModelSpace();
-  return isSheet ? -style.DIMLFAC : 1;
+  return isOnSheet(importer) ? -style.DIMLFAC : 1;
+}
+
+// The host has one colour for a dimension; the style may have one for each of its parts.
+OdCmColor colorOf(const OdDbDimension& dimension) {
+  const OdDbDimVars style = dimension.dimVars();
+  const bool isOne = style.DIMCLRD == style.DIMCLRE && style.DIMCLRD == style.DIMCLRT;
+  return isOne && !style.DIMCLRD.isByBlock() ? style.DIMCLRD : dimension.color();
 }
 
 // The sign before the value, as the host has it too.
@@ -111,7 +120,7 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
 template <class Entity, class Data>
 void addDimension(RDwgImporter& importer, const OdDbDimension& dimension, Data data) {
   importDimCommon(importer, dimension, data);
-  rdwgAddEntity<Entity>(importer, dimension, std::move(data));
+  rdwgAddEntity<Entity>(importer, dimension, std::move(data), colorOf(dimension));
 }
 
 void setLinear(const RDwgImporter& importer, const OdDbAlignedDimension& from, RDimLinearData& to) {
@@ -220,7 +229,8 @@ struct RDwgLeaderImporter {
     for (int i = 0; i < leader.numVertices(); ++i)
       data.appendVertex(importer.toRVector(leader.vertexAt(i)));
     data.setArrowHead(leader.hasArrowHead());
-    const OdDbDimVars style = leader.dimVars();
+    OdDbDimVars style = leader.dimVars();
+    if (style.DIMSCALE == 0 && isOnSheet(importer)) style.DIMSCALE = 1;
     if (style.DIMASZ != document.getKnownVariable(KV::DIMASZ, -1.0).toDouble()) {
       data.setDimaszOverride(style.DIMASZ);
       qDebug() << "read dimaszOverride:" << style.DIMASZ;
@@ -233,7 +243,7 @@ struct RDwgLeaderImporter {
       const RObject::Id id = document.getBlockId(importer.blockName(*block));
       if (id != RObject::INVALID_ID) data.setDimLeaderBlockId(id);
     }
-    rdwgAddEntity<RLeaderEntity>(importer, leader, std::move(data));
+    rdwgAddEntity<RLeaderEntity>(importer, leader, std::move(data), leader.lineColor());
   }
 };
 
@@ -244,19 +254,19 @@ struct RDwgMLeaderImporter {
     for (const OdDbMLeader::Leader& leader : mleader.leaders) {
       qDebug() << "leader index:" << index++;
       const RVector landing = importer.toRVector(leader.landing);
-      RVector dogleg = importer.toRVector(leader.doglegDirection);
-      dogleg.setMagnitude2D(leader.doglegLength);
+      const OdGePoint3dArray behind = mleader.landingOf(leader);
       for (const OdDbMLeader::Line& line : leader.lines) {
         qDebug() << "vertices: " << line.points.size();
         RLeaderData data(&importer.getDocument());
         for (const OdGePoint3d& p :
              importer.isDesign() ? mleader.pathOf(leader, line) : line.points)
           data.appendVertex(importer.toRVector(p));
-        if (importer.isDesign()) takeArrow(importer, mleader, data);
+        takeArrow(importer, mleader, data);
         if (!data.getEndPoint().equalsFuzzy(landing)) data.appendVertex(landing);
-        if (mleader.dogleg && leader.doglegLength > KV::PointTolerance)
-          data.appendVertex(data.getEndPoint() + dogleg);
-        rdwgAddEntity<RLeaderEntity>(importer, mleader, std::move(data));
+        for (const OdGePoint3d& p : behind) data.appendVertex(importer.toRVector(p));
+        const OdCmColor& color = mleader.leaderColor;
+        rdwgAddEntity<RLeaderEntity>(importer, mleader, std::move(data),
+                                     color.isByBlock() ? mleader.color() : color);
       }
     }
     if (const OdSmartPtr<OdDbMText> text = mleader.mText(); text && !text->contents().isEmpty())
@@ -276,7 +286,7 @@ struct RDwgMLeaderImporter {
       importer.noteDropped("attribute of MULTILEADER NOT imported");
   }
 
-  // The notes of a design have nothing to do with the sizes that the drawing has for dimensions.
+  // Notes have nothing to do with the sizes that the drawing has for dimensions.
   static void takeArrow(RDwgImporter& importer, const OdDbMLeader& note, RLeaderData& data) {
     data.setDimaszOverride(note.content.arrowSize);
     data.setDimScaleOverride(1);

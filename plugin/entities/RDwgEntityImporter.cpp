@@ -155,7 +155,8 @@ static bool hasPlace(const REntity& entity) {
   return true;
 }
 
-void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
+void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity,
+                                const OdCmColor& color) {
   if (!hasPlace(*entity))
     return noteDropped(rdwgKindOf(source) + " with impossible coordinates NOT imported");
   REntityData& data = entity->getData();
@@ -183,7 +184,7 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
 
   data.setLineweight(RLineweight::Lineweight(source.lineWeight()));
   data.setLinetypeScale(source.linetypeScale() > 0 ? source.linetypeScale() : 1.0);
-  data.setColor(RDwgServices::toRColor(source.color()));
+  data.setColor(RDwgServices::toRColor(color));
   data.setBlockId(getCurrentBlockId());
   data.setHidden(!source.isVisible());
   if (xDataEnabled_) importXData(source, *entity);
