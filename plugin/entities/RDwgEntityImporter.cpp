@@ -5,8 +5,10 @@
 #include <algorithm>
 
 #include "host/entities/RBlockReferenceEntity.h"
+#include "host/entities/RHatchEntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "plugin/entities/RDwgBlockViews.h"
@@ -53,8 +55,9 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
   const OdRxClass* type = entity.isA();
   const auto* importer =
       static_cast<const RDwgEntityImporter*>(type->getX(RDwgEntityImporter::rxClass()));
-  // Many drawings hold a picture of what other programs can't know.
-  if (!importer && entity.rare().proxyGraphics.isEmpty())
+  // Many drawings hold a picture of what other programs can't know; some have nothing in them.
+  constexpr int kEmptyPicture = 8;
+  if (!importer && entity.rare().proxyGraphics.size() <= kEmptyPicture)
     return noteDropped(rdwgKindOf(entity) + " NOT imported");
   const auto lost = [&] {
     qWarning().noquote() << "RDwgImporter::importEntity: entity NOT imported: "
@@ -121,7 +124,7 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block,
   setCurrentBlockId(id);
 
   // A damaged list may name an entity twice. Most lists rise, and so can't.
-  const std::vector<OdDbObjectId>& ids = block.listedEntities();
+  const std::vector<OdDbObjectId> ids = odDbDrawingOrder(block);
   const auto falls = [](OdDbObjectId a, OdDbObjectId b) { return a.handle() >= b.handle(); };
   const bool mayRepeat = std::adjacent_find(ids.begin(), ids.end(), falls) != ids.end();
   QSet<OdDbHandle> seen;
@@ -155,6 +158,16 @@ static bool hasPlace(const REntity& entity) {
   return true;
 }
 
+static bool isPaperWhite(const OdCmColor& color, const REntity& entity) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  constexpr int kWhiteIndex = 255;
+  if (color.method() == OdCmColor::kByIndex) return color.colorIndex() == kWhiteIndex;
+  if (color.method() != OdCmColor::kByColor || color.rgbValue() != kWhite) return false;
+  const auto* hatch = dynamic_cast<const RHatchEntity*>(&entity);
+  return hatch ? hatch->getData().isSolid()
+               : entity.getType() == RObject::Solid || entity.getType() == RObject::Trace;
+}
+
 void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity,
                                 const OdCmColor& color) {
   if (!hasPlace(*entity))
@@ -184,7 +197,8 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
 
   data.setLineweight(RLineweight::Lineweight(source.lineWeight()));
   data.setLinetypeScale(source.linetypeScale() > 0 ? source.linetypeScale() : 1.0);
-  data.setColor(RDwgServices::toRColor(color));
+  data.setColor(isPaperWhite(color, *entity) ? RDwgServices::paperWhite()
+                                             : RDwgServices::toRColor(color));
   data.setBlockId(getCurrentBlockId());
   data.setHidden(!source.isVisible());
   if (xDataEnabled_) importXData(source, *entity);

@@ -209,6 +209,19 @@ TEST(EntityImport, WeightedSplinesKeepTheirShape) {
   expectPoint(splines[0]->getData().getTangentAtStart(), 0, 1);
 }
 
+TEST(EntityImport, WeightedSplinesMayBeginWithTheSamePointTwice) {
+  const auto drawing = entities(
+      "0 SPLINE\n8 0\n100 AcDbSpline\n70 4\n71 2\n72 7\n73 4\n74 0\n40 0\n40 0\n40 0\n40 1\n40 2\n"
+      "40 2\n40 2\n41 1\n41 0.5\n41 1\n41 1\n10 5\n20 0\n10 5\n20 0\n10 5\n20 9\n10 0\n20 9\n"
+      "0 SPLINE\n8 0\n100 AcDbSpline\n70 4\n71 2\n72 6\n73 3\n74 0\n40 0\n40 0\n40 0\n40 1\n40 1\n"
+      "40 1\n41 1\n41 0.5\n41 1\n10 0\n20 0\n10 8\n20 0\n10 8\n20 0");
+  const auto splines = drawing->all<RSplineEntity>();
+  ASSERT_EQ(splines.size(), 2);
+  expectPoint(splines[0]->getData().getTangentAtStart(), 0, 1);
+  expectPoint(splines[1]->getData().getTangentAtEnd(), 1, 0);
+  for (const RVector& p : splines[1]->getData().getFitPoints()) EXPECT_NEAR(p.y, 0, 1e-9);
+}
+
 // Its style has the size of the document and leaves the rest to the scale of annotations.
 TEST(EntityImport, DimensionsAreAsLargeAsTheyWereDrawn) {
   const auto drawing = Imported::dxf(
