@@ -1,7 +1,6 @@
 // Dimensions and leaders. The host draws them itself.
 #include <QDebug>
 
-#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RMath.h"
@@ -111,7 +110,7 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   const auto* block = dimension.dimBlockId().get<OdDbBlockTableRecord>();
   if (!block) return;
   data.setAutoUpdatesBlocked(true);
-  if (!RSettings::getImportRecomputedDimBlocks() || !importer.isDimensionPicture(*block)) return;
+  if (!importer.settings().drawnDimensions || !importer.isDimensionPicture(*block)) return;
   data.setDimBlockName(importer.blockName(*block));
   // The host shows the block as it is.
   importer.importEntities(*block, dimension.blockTransform());
