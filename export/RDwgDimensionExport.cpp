@@ -9,6 +9,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDimensionText.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbRecords.h"
 #include "plugin/services/RDwgServices.h"
@@ -60,6 +61,7 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   vars = database->header();  // which has the document's settings by now
   vars.DIMTXSTY = textStyle;
   vars.DIMTAD = 1;
+  vars.DIMPOST = OdString();
   // The labels are complete, and nobody hid a line.
   for (auto off : {&OdDbDimVars::DIMSAH, &OdDbDimVars::DIMTIH, &OdDbDimVars::DIMTOL,
                    &OdDbDimVars::DIMLIM, &OdDbDimVars::DIMALT, &OdDbDimVars::DIMSE1,
@@ -72,7 +74,12 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
 void RDwgExporter::setDimensionArrow() {
   auto* style = dimensionStyleId.get<OdDbDimStyleTableRecord>();
   const QString name = getDocument().getVariable("$DIMBLK").toString();
-  if (style && !(style->vars.DIMTSZ > 0)) style->vars.DIMBLK = blockNamed(name);
+  if (!style) return;
+  OdDbDimVars vars = style->vars;
+  vars.DIMBLK = blockNamed(name);
+  vars.DIMTSZ = 0;
+  const bool hasStrokes = style->vars.DIMTSZ > 0;
+  if (!vars.DIMBLK.isNull() && odDbArrowLook(vars).isStroke == hasStrokes) style->vars = vars;
 }
 
 OdDbEntityPtr RDwgExporter::exportDimAlignedEntity(OdDbBlockTableRecord& block,
@@ -152,8 +159,9 @@ void RDwgExporter::exportDimCommon(OdDbDimension& dimension, RDimensionEntity& e
   dimension.setDimVar(&OdDbDimVars::DIMTMOVE, 2);
   // As typed: with the measured number in it, the label would never change again.
   OdString label = RDwgServices::toOdString(data.getMeasurement(false));
-  if (database->header().DIMALT) label = odDbWithSecondUnit(label, database->header());
-  dimension.setDimensionText(label);
+  const bool isAngle = entity.getType() == RObject::DimAngular;
+  if (label.isEmpty() && !isAngle) label = odDbWithStyleWords(label, database->header());
+  dimension.setDimensionText(label == "<>" ? OdString() : label);
   dimension.setTextPosition(RDwgServices::toOdGePoint3d(data.getTextPosition()));
   if (data.hasCustomTextPosition())
     dimension.useSetTextPosition();
@@ -177,6 +185,7 @@ OdDbEntityPtr RDwgExporter::exportLeaderEntity(OdDbBlockTableRecord& block, RLea
   const RLeaderData& data = entity.getData();
   auto leader = newEntity<OdDbLeader>(block, entity);
   leader->setDimensionStyle(dimensionStyleId);
+  leader->setDimVar(&OdDbDimVars::DIMCLRD, OdCmColor(OdCmColor::kByBlock));
   for (int i = 0; i < data.countVertices(); ++i)
     leader->appendVertex(RDwgServices::toOdGePoint3d(data.getVertexAt(i)));
   if (!RMath::fuzzyCompare(data.getDimScale(true), database->header().DIMSCALE)) {

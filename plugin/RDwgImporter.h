@@ -32,7 +32,11 @@ class RDwgImporter : public RFileImporter {
 
   // Takes the properties that all entities share from the source and puts the new entity into the
   // document, in the block that is being walked.
-  void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity);
+  void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
+    importCommon(source, entity, source.color());
+  }
+  void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity,
+                    const OdCmColor& color);
   // Hands an entity to the importer of its class. An error costs that entity only.
   void importEntity(const OdDbEntity& entity);
   // The same for a piece of an entity, which arrives with the properties and the handle of that

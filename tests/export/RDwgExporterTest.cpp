@@ -376,6 +376,30 @@ TEST_F(Exporter, DimensionsAreDrawnAsTheDocumentSays) {
   EXPECT_EQ(texts, (QStringList{"1000,0", "100,0"}));
 }
 
+TEST_F(Exporter, TheStyleOfDimensionsAddsNothingToTheirLabels) {
+  for (const auto variable : {KV::DIMTOL, KV::DIMLIM, KV::DIMALT, KV::DIMSE1, KV::DIMSD2})
+    document.setKnownVariable(variable, true);
+  document.setKnownVariable(KV::DIMPOST, " mm");
+  document.setKnownVariable(KV::DIMDEC, 0);
+  document.setKnownVariable(KV::DIMALTD, 1);
+  document.setKnownVariable(KV::DIMALTF, 0.1);
+  RDimRotatedData typed = dimensionOf(100, 1);
+  typed.setText("about <>");
+  add<RDimRotatedEntity>(dimensionOf(100, 1));
+  add<RDimRotatedEntity>(typed);
+  ASSERT_TRUE(save());
+  const OdDbDatabasePtr drawing = savedDrawing();
+  QStringList texts;
+  for (OdDbObjectId id : drawing->allObjects()) {
+    if (const auto* text = id.get<OdDbMText>()) texts << text->contents();
+    if (const auto* dimension = id.get<OdDbDimension>()) {
+      const OdDbDimVars vars = dimension->dimVars();
+      EXPECT_FALSE(vars.DIMTOL || vars.DIMLIM || vars.DIMALT || vars.DIMSE1 || vars.DIMSD2);
+    }
+  }
+  EXPECT_EQ(texts, (QStringList{"100 mm [10.0]", "about 100"}));
+}
+
 TEST_F(Exporter, PlotStylesFindTheColorsOfThePalette) {
   const QList<RColor> colors{{255, 0, 0}, {255, 1, 0}, RDwgServices::paperWhite()};
   for (const RColor& c : colors) add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(c);
