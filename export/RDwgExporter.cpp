@@ -70,6 +70,7 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
     prepareDatabase();
     database->setCodePage(services->systemCodePage());
     result = exportDocument();
+    setDimensionArrow();
     exportActiveViewport();
     // Half a drawing is better than none, but not better than the one that is there.
     if (result || !QFileInfo::exists(fileName)) {

@@ -177,6 +177,7 @@ class RDwgExporter : public RFileExporter {
   OdDbObjectId addNumberedTextStyle(const TextStyle& style);  // "textstyle0" and so on
   void initSimpleTextBased(OdDbText& text, const RTextBasedData& data);
   OdDbObjectId addDimStyle(const QString& name);
+  void setDimensionArrow();
   void exportDimCommon(OdDbDimension& dimension, RDimensionEntity& entity);
 
  private:

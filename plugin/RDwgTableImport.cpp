@@ -10,6 +10,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDgnLSDraw.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbViewport.h"
@@ -184,10 +185,17 @@ RObject::Id RDwgImporter::importLayout(OdDbObjectId id) {
   return to->getId();
 }
 
+bool RDwgImporter::isDimensionPicture(const OdDbBlockTableRecord& block) const {
+  return dimensionUse_->isPicture(block);
+}
+
+// Only the drawn form of a dimension is called "*D…" in the host.
 QString RDwgImporter::blockName(const OdDbBlockTableRecord& block) const {
   const QString name = text(block.getName());
-  return name.isEmpty() ? "Unnamed_" + RDwgServices::toQString(block.objectId().handleText())
-                        : getVersion2BlockName(name);
+  const QString handle = '_' + RDwgServices::toQString(block.objectId().handleText());
+  const bool isPicture = isDimensionPicture(block);
+  if (isPicture != name.startsWith("*D")) return (isPicture ? "*D" : "*U") + handle;
+  return name.isEmpty() ? "Unnamed" + handle : getVersion2BlockName(name);
 }
 
 void RDwgImporter::importBlocks(const OdDbDatabase& database) {
@@ -199,8 +207,8 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         const bool isRemoved = !record.getLayoutId().isNull() && !record.getLayoutId().isValid();
         if (isRemoved && record.entities().empty()) return;
         if (!record.getLayoutId().isNull()) layout = importLayout(record.getLayoutId());
+        if (!withDimBlocks && isDimensionPicture(record)) return;
         QString name = blockName(record);
-        if (!withDimBlocks && name.startsWith("*D")) return;
         RDxfServices::fixBlockName(name);
         const auto block =
             QSharedPointer<RBlock>::create(&getDocument(), name, toRVector(record.origin()));

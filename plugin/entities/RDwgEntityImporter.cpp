@@ -110,12 +110,13 @@ void RDwgImporter::importEntities(const OdDbDatabase& database) {
   const auto forgetViews = qScopeGuard([this] { blockViews_.reset(); });
   for (const bool anonymous : {false, true})
     blocks->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
-      const OdString& name = block.getName();
-      if (name.startsWith('*') == anonymous && !name.startsWith("*D")) importEntities(block);
+      if (block.getName().startsWith('*') == anonymous && !isDimensionPicture(block))
+        importEntities(block);
     });
 }
 
-void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
+void RDwgImporter::importEntities(const OdDbBlockTableRecord& block,
+                                  const OdGeMatrix3d& placement) {
   const RObject::Id id = getDocument().getBlockId(blockName(block));
   if (id == RObject::INVALID_ID) return;
   if (!walkedBlocks_.insert(&block).second) return;
@@ -130,10 +131,13 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
   for (const OdDbObjectId entityId : ids) {
     if (entityId.isErased() || seen.contains(entityId.handle())) continue;
     if (mayRepeat) seen.insert(entityId.handle());
-    if (const auto* entity = entityId.get<OdDbEntity>())
-      importEntity(*entity);
-    else
+    const auto* entity = entityId.get<OdDbEntity>();
+    if (!entity)
       qWarning() << "RDwgImporter::importEntity: odEntity is NULL.";
+    else if (placement.isIdentity())
+      importEntity(*entity);
+    else if (const OdDbEntityPtr placed = entity->getTransformedCopy(placement))
+      importSubEntity(*placed, *entity, true);
   }
 }
 
