@@ -7,7 +7,6 @@
 #include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbSolid.h"
-#include "kit/graphics/OdFont.h"
 
 OdDbEntityPtr odDbArrow(OdDbObjectId block, const OdGePoint3d& tip, const OdGeVector3d& direction,
                         const OdGeVector3d& normal, double size) {
