@@ -121,6 +121,12 @@ void takeHeader(OdDbDatabase& database) {
   attempt([&] { take(database.rawHeader(), valueOf(kDimensions)); });
 }
 
+// Whose data they are. Made once, as every object of a drawing is asked.
+const OdString& drawingProgram() {
+  static const OdString name("ACAD");
+  return name;
+}
+
 // Both classes that have colours which people see.
 template <class Each>
 void withColor(OdDbObject& object, Each&& each) {
@@ -131,7 +137,7 @@ void withColor(OdDbObject& object, Each&& each) {
 // Between them stands the index that the old release shows. When that has changed, somebody has
 // given the object another colour.
 void takeTrueColor(OdDbObject& object) {
-  OdResBufPtr item = object.xData("ACAD");
+  OdResBufPtr item = object.xData(drawingProgram());
   while (item && !(item->restype() == kText && item->getString() == kTrueColor))
     item = item->next();
   const OdResBufPtr index = item ? item->next() : nullptr, value = index ? index->next() : nullptr;
@@ -155,7 +161,7 @@ void storeTrueColor(OdDbObject& object) {
                 OdResBuf::make(kColor, int(color.value())),
                 OdResBuf::make(kText, color.name().isEmpty() ? OdString(kNoName) : color.name())};
     const size_t ownItems = items.size() - 1;
-    const OdResBufPtr former = object.xData("ACAD");
+    const OdResBufPtr former = object.xData(drawingProgram());
     for (OdResBufPtr item = former ? former->next() : nullptr; item; item = item->next()) {
       const bool isFormerColor = item->restype() == kText && item->getString() == kTrueColor;
       for (size_t i = 0; isFormerColor && item && i < ownItems; ++i) item = item->next();
