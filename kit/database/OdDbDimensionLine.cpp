@@ -189,9 +189,10 @@ OdDbDimensionPainter::Plan OdDbDimensionPainter::fit(const Course& line, const O
   const double way = line.wayTo(textPosition_);
   plan.side = way < 0 ? -1 : 1;
   plan.textIn = way >= 0 && way <= line.length;
+  const bool isAway = line.at(way).distanceTo(textPosition_) > 2 * plan.lie.height;
   if (isDiameter)
     plan.arrowsIn = plan.textIn;
-  else if (!plan.textIn)
+  else if (!plan.textIn || isAway)
     plan.arrowsIn = bothFit || (arrowsFit && vars.DIMATFIT >= kTextFirst);
   plan.lie = lieAt(line, std::clamp(way, 0.0, line.length), label, plan.textIn);
   return plan;
