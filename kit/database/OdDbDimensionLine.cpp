@@ -309,6 +309,7 @@ void OdDbDimensionPainter::circleLeader(const OdGePoint2d& center, const OdGePoi
   if (!lie.isHorizontal && off > 2 * lie.height) {
     line.along = toText / toText.length();
     lie = lieAt(line, 0, label, isInside);
+    lie.isOnLine = true;
   }
 
   const OdGeVector2d on = lie.towards(isPlaced ? toText : line.along);
