@@ -28,15 +28,16 @@ struct Size {
   double width = 0, height = 0;
 };
 
-// The text goes between lines that end at its first and last stroke. So the measures that stand for
-// every typeface don't do for the stroke fonts, which most dimensions have.
+// In heights of a letter, from the first stroke to the last: lines end right beside it. The
+// measures that stand for every typeface are too rough for the stroke fonts, which most dimensions
+// have.
 double widthOf(OdString line, const OdDbTextStyleTableRecord* style) {
   const OdString font = style ? style->fileName().section('.', 0, 0).toLower() : OdString();
   const double factor = style ? style->xScale() : 1;
   static const QStringList evenlyWide{"simplex", "romans", "romand", "romanc", "romant", "complex"};
   if (evenlyWide.contains(font)) return 0.83 * line.size() * factor;
   if (font == "txt") {
-    double sixths = -2;
+    double sixths = -2;  // the gap behind the last letter
     for (const QChar c : line)
       sixths += c == '0' ? 5 : c == '1' ? 4 : OdString(".,:;'").contains(c) ? 2 : 6;
     return std::max(sixths, 0.0) / 6 * factor;
@@ -189,9 +190,10 @@ OdDbDimensionPainter::Plan OdDbDimensionPainter::fit(const Course& line, const O
   const double way = line.wayTo(textPosition_);
   plan.side = way < 0 ? -1 : 1;
   plan.textIn = way >= 0 && way <= line.length;
+  const bool isAway = line.at(way).distanceTo(textPosition_) > 2 * plan.lie.height;
   if (isDiameter)
     plan.arrowsIn = plan.textIn;
-  else if (!plan.textIn)
+  else if (!plan.textIn || isAway)
     plan.arrowsIn = bothFit || (arrowsFit && vars.DIMATFIT >= kTextFirst);
   plan.lie = lieAt(line, std::clamp(way, 0.0, line.length), label, plan.textIn);
   return plan;
@@ -308,6 +310,7 @@ void OdDbDimensionPainter::circleLeader(const OdGePoint2d& center, const OdGePoi
   if (!lie.isHorizontal && off > 2 * lie.height) {
     line.along = toText / toText.length();
     lie = lieAt(line, 0, label, isInside);
+    lie.isOnLine = true;
   }
 
   const OdGeVector2d on = lie.towards(isPlaced ? toText : line.along);
