@@ -4,7 +4,7 @@
 
 #include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModelTable.h"
-#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/FreeName.h"
@@ -26,18 +26,22 @@ OdDgViewPtr chosenView(const OdDgModel& model) {
   return nullptr;
 }
 
-std::optional<LevelVisibility> levelsShownIn(const OdDgView* view) {
-  if (!view) return std::nullopt;
-  const std::vector<OdDgElementId>& parts = view->components()->ids();
-  return readLevelMask(parts.empty() ? nullptr : parts.front().open<OdDgLevelMask>().get(),
-                       *view->database()->getLevelTable());
+ModelLook lookIn(const OdDgViewPtr& view) {
+  ModelLook look;
+  look.view = view;
+  if (!view) return look;
+  look.levelMask.emplace();
+  view->database()->getLevelTable()->forEachRecord(
+      kOdDgForRead, [&](const OdDgLevelTableRecord& level) {
+        look.levelMask->emplace(level.getEntryId(), view->isLevelVisible(level));
+      });
+  return look;
 }
 
 // As its view shows it, with its global origin at the origin of the drawing.
 void importWholeModel(const OdDgModel& model, OdDbBlockTableRecord& into) {
   OdDgnImportContext& context = OdDgnImportContext::current();
-  const OdDgnTemporary view(context.activeView, chosenView(model));
-  const OdDgnTemporary levels(context.levelMask, levelsShownIn(context.activeView));
+  const OdDgnTemporary look(context.look, lookIn(chosenView(model)));
   const OdDbHandle before = into.database()->handseed();
   context.references.arrivedModels.insert(model.elementId());
   importModelElements(model, into);

@@ -37,14 +37,7 @@ bool isInvisible(const OdDgGraphicsElement& element) {
 }
 
 bool isHiddenByView(const OdDgGraphicsElement& element) {
-  const OdDgView* view = OdDgnImportContext::current().activeView;
-  if (!view) return false;
-  const int type = element.getElementType();
-  return (element.getElementClass() == OdDgGraphicsElement::kConstruction &&
-          !view->getShowConstructionsFlag()) ||
-         (type == OdDgType::kDimension && !view->getShowDimensionsFlag()) ||
-         (type == OdDgType::kTag && !view->getShowTagsFlag()) ||
-         ((type == OdDgType::kText || type == OdDgType::kTextNode) && view->getHideTextFlag());
+  return switchesThatHide(element) & ~OdDgnImportContext::current().look.switches();
 }
 
 }  // namespace
@@ -81,7 +74,7 @@ bool isJudgedAsWhole(const OdDgCellHeader& cell) {
 bool isLevelShown(OdDgDatabase* design, uint32_t entryId) {
   const auto record = design ? design->getLevelTable()->openRecord(entryId) : nullptr;
   return (!record || shownLevel(record->elementId()).open<OdDgLevelTableRecord>()->isVisible()) &&
-         OdDgnImportContext::current().isLevelVisible(entryId);
+         OdDgnImportContext::current().look.isLevelVisible(entryId);
 }
 
 bool isElementVisible(const OdDgGraphicsElement& element) {
@@ -92,10 +85,10 @@ bool isElementVisible(const OdDgGraphicsElement& element) {
 }
 
 void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& entity) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
+  const ModelLook& look = OdDgnImportContext::current().look;
   std::optional<uint32_t> level;
-  if (context.levelMask) level = decidingLevel(element);
-  entity.setVisible(!isInvisible(element) && (!level || context.isLevelVisible(*level)) &&
+  if (look.levelMask) level = decidingLevel(element);
+  entity.setVisible(!isInvisible(element) && (!level || look.isLevelVisible(*level)) &&
                     !isHiddenByView(element));
 }
 

@@ -160,10 +160,8 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
   static OdDbObjectId blockOf(const OdDgSharedCellDefinition& definition,
                               const OdDgSharedCellReference& cell, OdDbDatabase& drawing) {
     OdDgnImportContext& context = OdDgnImportContext::current();
-    const OdString look = describeLookOfShared(definition);
-    // Elements that take the level of the cell are seen as that is.
-    if (look.isEmpty() || !context.importer ||
-        (cell.getLevelOverride() && !context.colorAdjustment.changesAnything()))
+    const OdString look = describeLookOfShared(definition, !cell.getLevelOverride());
+    if (look.isEmpty() || !context.importer)
       return context.getImportedObjectId(definition.elementId());
     if (cell.getLevelOverride() || context.ownerObjectIds.size() >= OdDgLimits::kBlockDepth)
       return {};
@@ -175,10 +173,10 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
     block.setOrigin(definition.getOrigin());
     std::vector<OdDbObjectId> owners = context.ownerObjectIds;
     owners.push_back(block.objectId());
-    std::optional<LevelVisibility> levels = context.levelMask;
+    std::optional<LevelVisibility> levels = context.look.levelMask;
     if (levels) levels->erase(kDgDefaultLevel);
     const OdDgnTemporary inside(context.ownerObjectIds, owners);
-    const OdDgnTemporary mask(context.levelMask, levels);
+    const OdDgnTemporary mask(context.look.levelMask, levels);
     context.importer->saveElementMap();
     const auto restore = qScopeGuard([&context] { context.importer->restoreElementMap(); });
     definition.forEachElement([&block](const OdDgElement& part) { importElement(part, block); });

@@ -43,9 +43,9 @@ struct Fill {
     }
   }
   void keepWhatTheViewShows() {
-    const OdDgView* view = OdDgnImportContext::current().activeView;
-    if (view && !view->getShowFillsFlag()) color.reset();
-    if (view && !view->getShowPatternsFlag()) {
+    const ModelLook& look = OdDgnImportContext::current().look;
+    if (!look.shows(kFills)) color.reset();
+    if (!look.shows(kPatterns)) {
       gradient.reset();
       pattern = nullptr;
     }
@@ -165,15 +165,15 @@ void putOnLevelOfParts(const OdDgGraphicsElement& cell, OdDbHatch& hatch) {
   if (!part || hasLevel || hatch.layerId() != layerOfLevel(cell.getLevelId(), *hatch.database()))
     return;
   hatch.setLayer(layerOfLevel(part->getLevelId(), *hatch.database()));
-  if (!OdDgnImportContext::current().isLevelVisible(part->getLevelEntryId()))
+  if (!OdDgnImportContext::current().look.isLevelVisible(part->getLevelEntryId()))
     hatch.setVisible(false);
 }
 
 }  // namespace
 
 bool hasShownFillColor(const OdDgGraphicsElement& element) {
-  const OdDgView* view = OdDgnImportContext::current().activeView;
-  return element.findLinkage<OdDgFillColorLinkage>() && (!view || view->getShowFillsFlag());
+  return element.findLinkage<OdDgFillColorLinkage>() &&
+         OdDgnImportContext::current().look.shows(kFills);
 }
 
 OdDbObjectId importElementFill(const OdDgGraphicsElement& element, const OdDbEntityPtr& boundary,

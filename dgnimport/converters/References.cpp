@@ -31,7 +31,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
   bool allowImportElement(const OdDgElement& element) const override {
     const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
     const OdDgnImportContext& context = OdDgnImportContext::current();
-    return context.importInvisible || !context.levelMask || isLevelSeen(attachment);
+    return context.importInvisible || !context.look.levelMask || isLevelSeen(attachment);
   }
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {

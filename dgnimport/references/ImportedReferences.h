@@ -15,9 +15,7 @@ struct SettingsInUse {
   std::map<uint32_t, bool> levels;  // by entry id: whether one of them takes the level's line style
   std::set<OdGiId> definitions;     // of shared cells
   bool hasLineStyles = false;
-  bool hasConstructions = false;
-  bool hasDimensions = false;
-  bool hasTexts = false;  // or tags
+  uint32_t switches = 0;  // of views
 };
 
 struct ImportedReferences {

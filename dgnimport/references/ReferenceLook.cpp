@@ -57,6 +57,19 @@ OdDgShownLevels ownLevelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& 
   return own;
 }
 
+ModelLook lookThrough(const Attachment& attachment, const OdDgModel& shown,
+                      const OdDgViewPtr& view) {
+  const ReferenceDisplayContext display = displayContextOf(attachment);
+  const OdDgShownLevels levels = display.levels();
+  const OdDgLevelTablePtr table = shown.database()->getLevelTable();
+  return {view ? display.applyViewFlags(*view) : nullptr,
+          levelsOf(levels, *table),
+          ownLevelsOf(levels, *table),
+          display.lineStyleScale(),
+          display.lineStyleScale(true),
+          colorAdjustmentOf(attachment)};
+}
+
 void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
   const CDGDispHeader& header = element.header();
   if (!header.blockFollows() || depth > OdDgLimits::kElementDepth) return;
@@ -69,12 +82,7 @@ void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
   for (uint32_t type = 1; terrain && type <= OdDgTerrainOptions::kTypeCount; ++type)
     if (const auto part = terrain->getOptions(type); part->getOnFlag())
       note(part->getLevelEntryId(), part->getLineStyleEntryId());
-  use.hasConstructions |=
-      (header.display.properties & DisplayBlock::kClassMask) == OdDgGraphicsElement::kConstruction;
-  use.hasDimensions |= element.getElementType() == OdDgType::kDimension;
-  use.hasTexts |= odDgIsOneOf(
-      element.getElementType(),
-      {OdDgType::kText, OdDgType::kTextNode, OdDgType::kTag, OdDgType::kExtendedGraphics});
+  use.switches |= switchesOf(element);
 
   const auto notePart = [&](const OdDgElement& part) { noteUse(part, use, depth + 1); };
   if (element.components()) element.components()->forEach(kOdDgForRead, notePart);
@@ -105,27 +113,35 @@ bool showsLineStyles(const SettingsInUse& use, OdDgDatabase& design) {
          });
 }
 
+// Those of its levels count, too.
+uint32_t switchesOf(const SettingsInUse& use, OdDgDatabase& design) {
+  uint32_t switches = use.switches;
+  for (const auto& used : use.levels)
+    if (const auto own = design.getLevelTable()->openRecord(used.first)) {
+      const auto level = shownLevel(own->elementId()).open<OdDgLevelTableRecord>();
+      if (level->getUseOverrideColorFlag() || level->getUseOverrideLineWeightFlag() ||
+          level->getUseOverrideLineStyleFlag())
+        switches |= kLevelSymbology;
+      if (level->getTransparencyFraction() > 0) switches |= kTransparency;
+    }
+  return switches;
+}
+
 OdString describeLook(const SettingsInUse& use, OdDgDatabase& design) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
-  OdString look;
+  const ModelLook& look = OdDgnImportContext::current().look;
+  OdString text;
   for (const auto& level : use.levels) {
-    look += context.isLevelVisible(level.first) ? '1' : '0';
-    if (const auto own = context.ownLevels.find(level.first); own != context.ownLevels.end())
-      look += '(' + describeLevel(*own->second.record.open<OdDgLevelTableRecord>()) + ')';
+    text += look.isLevelVisible(level.first) ? '1' : '0';
+    if (const auto own = look.ownLevels.find(level.first); own != look.ownLevels.end())
+      text += '(' + describeLevel(*own->second.record.open<OdDgLevelTableRecord>()) + ')';
   }
-  look += odFormat(" %d %d ", context.colorAdjustment.value, context.colorAdjustment.saturation);
-  if (const OdDgView* view = context.activeView)
-    for (bool on :
-         {use.hasConstructions && view->getShowConstructionsFlag(),
-          use.hasDimensions && view->getShowDimensionsFlag(),
-          use.hasTexts && view->getShowTagsFlag(), use.hasTexts && view->getHideTextFlag(),
-          view->getLevelSymbologyFlag(), view->getShowFillsFlag()})
-      look += on ? '1' : '0';
+  text += odFormat(" %d %d %u", look.colors.value, look.colors.saturation,
+                   look.switches() & switchesOf(use, design));
   if (showsLineStyles(use, design))
-    for (double scale : {usableLineStyleScale(context.lineStyleScale.value_or(1), &design),
-                         context.builtInLineStyleScale})
-      look += ' ' + OdString::number(scale, 'g', 6);
-  return look;
+    for (double scale : {usableLineStyleScale(look.lineStyleScale.value_or(1), &design),
+                         look.builtInLineStyleScale})
+      text += ' ' + OdString::number(scale, 'g', 6);
+  return text;
 }
 
 }  // namespace
@@ -161,33 +177,28 @@ OdString describeLookOf(const OdDgElement& cell) {
   return describeLook(use, *cell.database());
 }
 
-OdString describeLookOfShared(const OdDgSharedCellDefinition& definition) {
+OdString describeLookOfShared(const OdDgSharedCellDefinition& definition, bool hasLevels) {
   OdDgnImportContext& context = OdDgnImportContext::current();
+  const ModelLook& look = context.look;
   const auto [known, isNew] = context.references.uses.try_emplace(definition.elementId());
   SettingsInUse& use = known->second;
   if (isNew) definition.forEachElement([&use](const OdDgElement& part) { noteUse(part, use); });
-  const auto isChanged = [&context](const auto& level) {
-    return context.ownLevels.count(level.first) ||
-           (level.first != kDgDefaultLevel && !context.isLevelVisible(level.first));
+  const auto isChanged = [&](const auto& level) {
+    return hasLevels && (look.ownLevels.count(level.first) ||
+                         (level.first != kDgDefaultLevel && !look.isLevelVisible(level.first)));
   };
-  const bool differs = context.colorAdjustment.changesAnything() ||
+  // Its block has been made without a view. Transparency is left to the elements there as well.
+  const uint32_t switched = (look.switches() ^ ModelLook().switches()) & ~uint32_t(kTransparency);
+  const bool differs = look.colors.changesAnything() ||
                        std::any_of(use.levels.begin(), use.levels.end(), isChanged) ||
-                       (use.hasConstructions && context.activeView &&
-                        !context.activeView->getShowConstructionsFlag());
+                       switched & switchesOf(use, *definition.database());
   return differs ? describeLook(use, *definition.database()) : OdString();
 }
 
 ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& shown)
     : attachment_(attachment),
       shown_(shown),
-      display_(displayContextOf(attachment)),
-      levels_(context_.levelMask, levelsOf(shownLevels_, *shown.database()->getLevelTable())),
-      view_(context_.activeView,
-            context_.activeView ? display_.applyViewFlags(*context_.activeView) : nullptr),
-      ownLevels_(context_.ownLevels, ownLevelsOf(shownLevels_, *shown.database()->getLevelTable())),
-      lineStyleScale_(context_.lineStyleScale, display_.lineStyleScale()),
-      builtInLineStyleScale_(context_.builtInLineStyleScale, display_.lineStyleScale(true)),
-      colors_(context_.colorAdjustment, colorAdjustmentOf(attachment)),
+      look_(context_.look, lookThrough(attachment, shown, context_.look.view)),
       chain_(keyOf(shown), attachment) {}
 
 std::optional<size_t> ShownReference::lookNumber() const {

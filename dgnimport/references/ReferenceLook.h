@@ -21,8 +21,9 @@ OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attach
 
 // The same text wherever references show a cell alike.
 OdString describeLookOf(const OdDgElement& cell);
-// The same for the elements of a shared cell; empty where they look as in its definition.
-OdString describeLookOfShared(const OdDgSharedCellDefinition& definition);
+// The same for the elements of a shared cell; empty where they look as in its definition. An
+// instance may put them all on a level of its own.
+OdString describeLookOfShared(const OdDgSharedCellDefinition& definition, bool hasLevels);
 
 // While it lives, the import sees the model as the attachment shows it.
 class ShownReference {
@@ -38,14 +39,7 @@ class ShownReference {
   const OdDgReferenceAttachmentHeader& attachment_;
   const OdDgModel& shown_;
   OdDgnImportContext& context_ = OdDgnImportContext::current();
-  const ReferenceDisplayContext display_;
-  const OdDgShownLevels shownLevels_ = display_.levels();
-  const OdDgnTemporary<std::optional<LevelVisibility>> levels_;
-  const OdDgnTemporary<OdDgViewPtr> view_;
-  const OdDgnTemporary<OdDgShownLevels> ownLevels_;
-  const OdDgnTemporary<std::optional<double>> lineStyleScale_;
-  const OdDgnTemporary<double> builtInLineStyleScale_;
-  const OdDgnTemporary<ColorAdjustment> colors_;
+  const OdDgnTemporary<ModelLook> look_;
   const OdDgnReferenceChain chain_;
 };
 

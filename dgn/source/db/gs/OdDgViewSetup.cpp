@@ -12,14 +12,6 @@
 
 namespace {
 
-void freezeLevels(const OdDgView& view, OdGsView& in) {
-  for (OdDgElementId id : view.components()->ids()) {
-    const auto mask = id.open<OdDgLevelMask>();
-    if (mask && mask->getReferenceAttachmentId().isNull())
-      return mask->freezeHiddenLevels(&in, *view.database()->getLevelTable());
-  }
-}
-
 // Contexts for plotting tell weights in 1/100 mm, the others in pixels.
 void setupWeights(OdGsView::Settings& view, OdGiContextForDgDatabase& context) {
   if (OdGiContextForDgDatabaseToExport::cast(&context)) {
@@ -93,7 +85,8 @@ OdGsDeviceForDgModelPtr setupModelViews(OdDgElementId modelId, OdDgElementId vie
   if (view) {
     OdAbstractViewPE::cast(main)->setView(*main, *view);
     main->settings.viewportObject = viewId;
-    freezeLevels(*view, *main);
+    if (const auto mask = view->findLevelMask())
+      mask->freezeHiddenLevels(main.get(), *view->database()->getLevelTable());
     helper->addLinkReactor(view, main);
   }
   context.referencesHaveOwnViews = main->settings.isPlain2d && !(view && isCutBySection(*view));
