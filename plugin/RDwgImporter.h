@@ -64,6 +64,8 @@ class RDwgImporter : public RFileImporter {
   }
   // A text of the drawing.
   QString text(const OdString& s) const { return RDwgServices::toQString(s, getCodec()); }
+  // What the host calls a block. Those without a name get one, or their content couldn't be saved.
+  QString blockName(const OdDbBlockTableRecord& block) const;
 
   // While it lives, no custom properties are taken from drawing objects.
   class WithoutXData {

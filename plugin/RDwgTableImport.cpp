@@ -170,6 +170,12 @@ RObject::Id RDwgImporter::importLayout(OdDbObjectId id) {
   return to->getId();
 }
 
+QString RDwgImporter::blockName(const OdDbBlockTableRecord& block) const {
+  const QString name = text(block.getName());
+  return name.isEmpty() ? "Unnamed_" + RDwgServices::toQString(block.objectId().handleText())
+                        : getVersion2BlockName(name);
+}
+
 void RDwgImporter::importBlocks(const OdDbDatabase& database) {
   const bool withDimBlocks = RSettings::getImportRecomputedDimBlocks();
   forEachRecord<OdDbBlockTableRecord>(
@@ -179,7 +185,7 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         const bool isRemoved = !record.getLayoutId().isNull() && !record.getLayoutId().isValid();
         if (isRemoved && record.entities().empty()) return;
         if (!record.getLayoutId().isNull()) layout = importLayout(record.getLayoutId());
-        QString name = text(record.getName());
+        QString name = blockName(record);
         if (!withDimBlocks && name.startsWith("*D")) return;
         RDxfServices::fixBlockName(name);
         const auto block =

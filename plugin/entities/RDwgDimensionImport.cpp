@@ -237,7 +237,7 @@ struct RDwgLeaderImporter {
       qDebug() << "read dimScaleOverride:" << style.DIMSCALE;
     }
     if (const auto* block = style.DIMLDRBLK.get<OdDbBlockTableRecord>()) {
-      const QString name = importer.getVersion2BlockName(importer.text(block->getName()));
+      const QString name = importer.blockName(*block);
       const RObject::Id id = document.getBlockId(name);
       if (id != RObject::INVALID_ID) data.setDimLeaderBlockId(id);
     }
@@ -291,7 +291,7 @@ struct RDwgMLeaderImporter {
     const auto* block = note.arrow.get<OdDbBlockTableRecord>();
     data.setArrowHead(note.content.arrowSize > 0 && !(block && block->getName() == "_NONE"));
     if (block && data.hasArrowHead())
-      data.setDimLeaderBlockId(importer.getDocument().getBlockId(importer.text(block->getName())));
+      data.setDimLeaderBlockId(importer.getDocument().getBlockId(importer.blockName(*block)));
   }
 };
 

@@ -4,7 +4,7 @@
 #include <QScopeGuard>
 #include <algorithm>
 
-#include "host/document/REntity.h"
+#include "host/entities/RBlockReferenceEntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbProxy.h"
@@ -113,7 +113,7 @@ void RDwgImporter::importEntities(const OdDbDatabase& database) {
 }
 
 void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
-  const RObject::Id id = getDocument().getBlockId(getVersion2BlockName(text(block.getName())));
+  const RObject::Id id = getDocument().getBlockId(blockName(block));
   if (id == RObject::INVALID_ID) return;
   if (!walkedBlocks_.insert(&block).second) return;
   const auto back = qScopeGuard([this, outer = getCurrentBlockId()] { setCurrentBlockId(outer); });
@@ -134,7 +134,26 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
   }
 }
 
+// Whether it lies, and looks, where a drawing can be. Larger numbers come from errors, and with
+// them "show all" shows nothing.
+static bool hasPlace(const REntity& entity) {
+  RBox box;
+  if (const auto* reference = dynamic_cast<const RBlockReferenceEntity*>(&entity))
+    box.growToInclude(reference->getData().getPosition());  // its block may still be empty
+  else
+    box = entity.getBoundingBox();
+  if (const auto* viewport = dynamic_cast<const RViewportEntity*>(&entity))
+    box.growToInclude(viewport->getData().viewCenter);
+  constexpr double kEndless = 1e20;
+  for (const RVector& v : {box.c1, box.c2})
+    for (double d : {v.x, v.y, v.z})
+      if (!(std::fabs(d) < kEndless)) return false;
+  return true;
+}
+
 void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
+  if (!hasPlace(*entity))
+    return noteDropped(rdwgKindOf(source) + " with impossible coordinates NOT imported");
   REntityData& data = entity->getData();
   const OdDbObjectId layer = source.layerId();
   auto l = layerIds_.find(layer);

@@ -15,6 +15,19 @@ QSharedPointer<Imported> entities(const char* pairs) {
   return Imported::dxf("0 SECTION\n2 ENTITIES\n" + QString(pairs) + "\n0 ENDSEC");
 }
 
+TEST(EntityImport, ImpossibleCoordinatesAreLeftOut) {
+  const auto drawing = entities(
+      "0 CIRCLE\n8 0\n10 1e99\n20 0\n40 1\n"
+      "0 CIRCLE\n8 0\n10 0\n20 0\n40 1e30\n"
+      "0 RAY\n8 0\n10 1\n20 2\n11 0\n21 1\n"
+      "0 CIRCLE\n8 0\n10 5\n20 0\n40 1\n");
+  EXPECT_EQ(drawing->all<RRayEntity>().size(), 1);
+  ASSERT_EQ(drawing->all<RCircleEntity>().size(), 1);
+  expectPoint(drawing->all<RCircleEntity>()[0]->getData().getCenter(), 5, 0);
+  EXPECT_EQ(drawing->messages.texts,
+            QStringList("CIRCLE with impossible coordinates NOT imported (2 times)"));
+}
+
 TEST(EntityImport, ReferencesFromBehindAreMirrored) {
   const auto drawing = Imported::dxf(R"(
       0 SECTION

@@ -138,6 +138,16 @@ TEST(Samples, ViewportsThatShowPlansArrive) {
   }
 }
 
+TEST(Samples, LongSolidsAndBlocksWithoutNameArrive) {
+  REQUIRE_SAMPLE(solid, "dwg/long-solid.dwg");
+  for (const QString& message : Imported(solid).messages.texts)
+    EXPECT_FALSE(message.contains("damaged")) << qPrintable(message);
+  REQUIRE_SAMPLE(nameless, "dwg/nameless-block.dwg");
+  const Imported drawing(nameless);
+  for (RObject::Id block : drawing.document.queryAllBlocks())
+    EXPECT_FALSE(drawing.document.getBlockName(block).isEmpty());
+}
+
 TEST(Samples, DamagedFilesAreRecoveredAndForeignOnesRefused) {
   REQUIRE_SAMPLE(path, "r2000.dwg");
   const QByteArray bytes = readFile(path);
