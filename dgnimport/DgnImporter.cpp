@@ -79,6 +79,7 @@ int DgnImporter::import() {
   const OdSmartPtr<OdDbHostAppServices> services = options().services;
   if (services.isNull()) return kUnknownError;
   resourceUse_.clear();
+  borrowedBlocks.clear();
   const auto forgetDesign = qScopeGuard([this] {
     design_ = nullptr;
     recordObjects_.clear();

@@ -27,6 +27,24 @@ bool isLevelSeen(const OdDgReferenceAttachmentHeader& attachment) {
          isLevelShown(attachment.database(), attachment.getLevelEntryId());
 }
 
+// The blocks that are made while it lives are there for a reference. The outermost one tells them.
+class BorrowedBlocks {
+ public:
+  BorrowedBlocks(const OdDbDatabase& drawing, DgnImporter& importer)
+      : drawing_(drawing), importer_(importer) {}
+  ~BorrowedBlocks() {
+    if (!OdDgnReferenceChain::attachments().empty()) return;
+    for (OdDbObjectId id : drawing_.table(OdDbFields::kBlocks)->records())
+      if (id.handle() >= since_) importer_.borrowedBlocks.push_back(id.handle());
+  }
+  BorrowedBlocks(const BorrowedBlocks&) = delete;
+
+ private:
+  const OdDbDatabase& drawing_;
+  DgnImporter& importer_;
+  const OdDbHandle since_ = drawing_.handseed();
+};
+
 class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
   bool allowImportElement(const OdDgElement& element) const override {
     const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
@@ -46,6 +64,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
                                    " others NOT imported");
     if (!display.isWithinNestDepth()) return;
 
+    const BorrowedBlocks borrowed(*owner.database(), *context.importer);
     const OdString drawing = findReferencedDrawing(attachment);
     if (!drawing.isEmpty())
       return insert(attachment, importDwgReference(attachment, drawing, *owner.database()), owner);
