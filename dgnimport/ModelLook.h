@@ -44,6 +44,8 @@ struct ModelLook {
   std::optional<double> lineStyleScale;  // in place of that of the elements' model
   double builtInLineStyleScale = 1;      // of the styles 1 to 7, whatever the model says
   ColorAdjustment colors;
+  // Only what has this display priority among the model's references, see OrderedReferences.h.
+  std::optional<int64_t> part;
 
   uint32_t switches() const;  // those that are on; without a view all but the level symbology
   bool shows(ViewSwitch what) const { return switches() & what; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -11,6 +12,7 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Units.h"
+#include "dgnimport/references/ReferenceLook.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbLayout.h"
@@ -55,6 +57,14 @@ void importElements(const std::vector<OdDgElementId>& elements, OdDbBlockTableRe
       OdDgnImportPE::importElement(*element, into);
 }
 
+void importReferences(const std::vector<OdDgOrderedReference>& references,
+                      OdDbBlockTableRecord& into) {
+  for (const OdDgOrderedReference& reference : references) {
+    const OdDgnTemporary part(OdDgnImportContext::current().look.part, reference.part);
+    importElements({reference.id}, into);
+  }
+}
+
 }  // namespace
 
 std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model) {
@@ -87,13 +97,18 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
         images.emplace(*order, id);
   std::vector<OdDgElementId> below, above;
   for (const auto& [order, id] : images) (order < 0 ? below : above).push_back(id);
-  const OdDgOrderedReferences references = orderReferences(model);
+  const OdDgReferencePath path = referencePath();
+  // Other drawings can't hold a part of what a reference shows.
+  const bool isWhole =
+      OdDgnImportContext::current().options().xRefImportMode != DgnProperties::kAsBlocks;
+  const OdDgOrderedReferences references = orderReferences(model, isWhole ? nullptr : &path);
+  const bool hasElements = !path.part.value_or(0);
 
-  importElements(below, into);
-  importElements(references.before, into);
-  importElements(model.graphicElements(), into);
-  importElements(references.after, into);
-  importElements(above, into);
+  if (hasElements) importElements(below, into);
+  importReferences(references.before, into);
+  if (hasElements) importElements(orderElements(model), into);
+  importReferences(references.after, into);
+  if (hasElements) importElements(above, into);
 }
 
 void importNamedGroupElements(const OdDgModel& model, const OdString& name,

@@ -80,7 +80,14 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     if (shown.block.isNull()) return;
     const auto reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(shown.block);
+    // The part with the model's own elements stands for the attachment.
+    const OdDgnImportContext& context = OdDgnImportContext::current();
+    const ImportedObjects* known = context.getImportedObjects(attachment.elementId());
+    const ImportedObjects before = known ? *known : ImportedObjects();
     appendImportedEntity(attachment, reference, owner);
+    if (known &&
+        context.look.part.value_or(attachment.getAttachmentKey()) != attachment.getAttachmentKey())
+      context.importer->setImportedObjects(attachment.elementId(), before);
     if (attachment.getFlag2Bit22()) reference->setLayer(owner.database()->getLayerZeroId());
     reference->setBlockTransform(shown.placement);
     reference->setVisible(displayContextOf(attachment).isDisplayed() && isLevelSeen(attachment));

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <set>
 
 #include "kit/database/OdDbDatabase.h"
@@ -20,10 +21,11 @@ struct SettingsInUse {
 
 struct ImportedReferences {
   std::map<OdGiId, OdString> modelKeys;
-  std::map<OdGiId, SettingsInUse> uses;               // by the model or the shared cell definition
-  std::map<OdString, size_t> looks;                   // their numbers, by their descriptions
-  std::map<std::vector<OdGiId>, size_t> looksByPath;  // by the attachments that lead to them
-  std::map<size_t, OdDbObjectId> blocks;              // by the look
+  std::map<OdGiId, SettingsInUse> uses;  // by the model or the shared cell definition
+  std::map<OdString, size_t> looks;      // their numbers, by their descriptions
+  // By the attachments that lead to them, and the part that is shown.
+  std::map<std::pair<std::vector<OdGiId>, std::optional<int64_t>>, size_t> looksByPath;
+  std::map<size_t, OdDbObjectId> blocks;                           // by the look
   std::map<std::pair<OdGiId, OdString>, OdDbObjectId> cellBlocks;  // by the cell and its look
   std::map<std::pair<OdGiId, OdString>, OdDbObjectId> layers;      // by the level and its look
   std::set<OdGiId> arrivedModels;

@@ -58,16 +58,19 @@ OdDgShownLevels ownLevelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& 
 }
 
 ModelLook lookThrough(const Attachment& attachment, const OdDgModel& shown,
-                      const OdDgViewPtr& view) {
+                      const ModelLook& outer) {
   const ReferenceDisplayContext display = displayContextOf(attachment);
   const OdDgShownLevels levels = display.levels();
   const OdDgLevelTablePtr table = shown.database()->getLevelTable();
-  return {view ? display.applyViewFlags(*view) : nullptr,
+  std::optional<int64_t> part = outer.part;
+  if (part) *part -= attachment.getAttachmentKey();
+  return {outer.view ? display.applyViewFlags(*outer.view) : nullptr,
           levelsOf(levels, *table),
           ownLevelsOf(levels, *table),
           display.lineStyleScale(),
           display.lineStyleScale(true),
-          colorAdjustmentOf(attachment)};
+          colorAdjustmentOf(attachment),
+          part};
 }
 
 void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
@@ -146,10 +149,16 @@ OdString describeLook(const SettingsInUse& use, OdDgDatabase& design) {
 
 }  // namespace
 
+OdDgReferencePath referencePath() {
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  const int view = context.options().importViewIndex;
+  return {OdDgnReferenceChain::attachments(),
+          view >= 0 && view < 8 ? view : ReferenceDisplayContext::kNoView, context.look.part};
+}
+
 ReferenceDisplayContext displayContextOf(const Attachment& attachment) {
-  const int view = OdDgnImportContext::current().options().importViewIndex;
-  return {attachment, OdDgnReferenceChain::attachments(),
-          view >= 0 && view < 8 ? view : ReferenceDisplayContext::kNoView};
+  const OdDgReferencePath path = referencePath();
+  return {attachment, path.outer, path.viewIndex};
 }
 
 bool isOnTheWay(const Attachment& attachment, const OdDgModel& model) {
@@ -198,20 +207,21 @@ OdString describeLookOfShared(const OdDgSharedCellDefinition& definition, bool h
 ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& shown)
     : attachment_(attachment),
       shown_(shown),
-      look_(context_.look, lookThrough(attachment, shown, context_.look.view)),
+      look_(context_.look, lookThrough(attachment, shown, context_.look)),
       chain_(keyOf(shown), attachment) {}
 
 std::optional<size_t> ShownReference::lookNumber() const {
   ImportedReferences& known = context_.references;
-  std::vector<OdGiId> path;
+  std::pair<std::vector<OdGiId>, std::optional<int64_t>> path({}, context_.look.part);
   for (const Attachment* outer : OdDgnReferenceChain::attachments())
-    path.push_back(outer->elementId());
+    path.first.push_back(outer->elementId());
   if (const auto it = known.looksByPath.find(path); it != known.looksByPath.end())
     return it->second;
   if (known.looksByPath.size() >= OdDgLimits::kReferencePaths) return std::nullopt;
 
   OdString look = keyOf(shown_) + '\n' + attachment_.getNamedGroupName() + '\n' +
                   describeLook(useOf(shown_), *shown_.database());
+  if (context_.look.part) look += "\npart " + OdString::number(qlonglong(*context_.look.part));
   for (OdDgElementId id : shown_.controlElements()) {
     const auto inner = id.open<Attachment>();
     if (!inner) continue;

@@ -1,7 +1,7 @@
 // How a reference shows its model, and which references show the same.
 #pragma once
 
-#include "dgn/source/cells/ReferenceDisplayContext.h"
+#include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/OdDgnImportContext.h"
 
@@ -12,6 +12,8 @@ namespace TD_DGN_IMPORT {
 // Of an attachment of the model that is being converted: the references that lead to that model
 // have their say.
 ReferenceDisplayContext displayContextOf(const OdDgReferenceAttachmentHeader& attachment);
+// How the import has come to the model that is being converted.
+OdDgReferencePath referencePath();
 // Whether the model is being converted already, further out. A model that shows itself does so
 // once, however it has been reached.
 bool isOnTheWay(const OdDgReferenceAttachmentHeader& attachment, const OdDgModel& model);

@@ -206,6 +206,46 @@ TEST_F(ReferenceImport, AReferenceIsHiddenWithItsLevel) {
   EXPECT_THAT(seenThrough(3), IsEmpty());
 }
 
+// The labels of a map lie above all streets, and its ground below them, wherever they are attached.
+TEST_F(ReferenceImport, DisplayPrioritiesAddUpAlongTheWay) {
+  const auto attachModel = [](OdDgModel& to, const char* shown, int priority) {
+    const auto e = OdDgReferenceAttachmentHeader::createObject();
+    e->setModelName(shown);
+    e->setDisplayFlag(true);
+    e->setNestDepth(9);
+    e->setLevelEntryId(kDgDefaultLevel);
+    e->setAttachmentKey(priority);
+    to.addElement(e);
+  };
+  const auto addModel = [this](const char* name, double end) {
+    const auto added = OdDgModel::createObject();
+    added->setName(name);
+    added->setMasterUnit(model->getMasterUnit());
+    design->getModelTable()->add(added, true);
+    addLine({}, {end, 0, 0}, added.get());
+    return added;
+  };
+  addModel("Labels", 5);
+  addModel("Ground", 1);
+  const auto streets = addModel("Streets", 2), map = addModel("Map", 3);
+  attachModel(*streets, "Labels", 30);
+  attachModel(*streets, "Ground", -50);
+  attachModel(*map, "Streets", 10);
+  attachModel(*model, "Map", 0);
+  attachModel(*model, "Streets", 20);
+  addLine({}, {4, 0, 0});
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<double> ends;
+  for (const OdDbEntity* e : all<OdDbEntity>()) {
+    if (const auto* reference = dynamic_cast<const OdDbBlockReference*>(e))
+      for (double end : seenEnds(*reference)) ends.push_back(end);
+    else
+      ends.push_back(4);
+  }
+  //                          -40 -30 0        10 20 40 50
+  EXPECT_THAT(ends, ElementsAre(1, 1, 4, 3, 2, 2, 5, 5));
+}
+
 TEST_F(ReferenceImport, AModelThatShowsItselfDoesSoThroughAReferenceToo) {
   addLine({}, {1, 0, 0});
   attach("", 9);

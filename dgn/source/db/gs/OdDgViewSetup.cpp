@@ -1,10 +1,9 @@
 // The views of a device that shows a model.
 #include <numeric>
 
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/gs/OdDgDeviceSetup.h"
-#include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgView.h"
@@ -62,9 +61,9 @@ void addReferenceViews(OdGsDeviceForDgModel& device, const OdDgModel& model, OdD
     own->add(reference, device.getGsModel());
     if (view) device.addLinkReactor(view, own);
   };
-  const OdDgOrderedReferences references = orderReferenceViews(model);
-  for (OdDgElementId id : references.before) add(id, device.numViews() - 1);
-  for (OdDgElementId id : references.after) add(id, device.numViews());
+  const OdDgOrderedReferences references = orderReferences(model);
+  for (const auto& below : references.before) add(below.id, device.numViews() - 1);
+  for (const auto& above : references.after) add(above.id, device.numViews());
 }
 
 }  // namespace
