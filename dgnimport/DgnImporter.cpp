@@ -11,6 +11,7 @@
 #include "dgnimport/OdExDgnHostAppServices.h"
 #include "dgnimport/Tables.h"
 #include "dgnimport/Units.h"
+#include "dgnimport/Visibility.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -149,6 +150,7 @@ void DgnImporter::convert(OdDgDatabase& design) {
     if (sheet && &model != models.main.get() && options().importPaperSpaceModels)
       guard("Sheet \"" + sheet->getName() + '"', [&] { importSheetModelAsLayout(*sheet); });
   });
+  switchOffHiddenLayers(*drawing_);
   importNamedViews(tables);
   if (!options().breakDimensionAssociation) context.restoreDimensionAssociations();
   if (!context.nestedImport) tellModelsLeftOut(design);

@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <unordered_set>
 
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgnimport/DgnImporter.h"
@@ -15,6 +16,7 @@
 #include "dgnimport/references/ImportedReferences.h"
 
 class OdDbDimension;
+class OdDbEntity;
 class OdDgReferenceAttachmentHeader;
 
 namespace TD_DGN_IMPORT {
@@ -56,6 +58,7 @@ class OdDgnImportContext {
   // --- what is seen
   bool importInvisible = false;
   ModelLook look;  // of the model that is being converted
+  std::unordered_set<const OdDbEntity*> hiddenByLevels;  // and by nothing else
 
   // --- how elements are converted
   bool convertingCellComponents = false;  // as bare curves: without fills and regions

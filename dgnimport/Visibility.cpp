@@ -8,7 +8,10 @@
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/Layers.h"
 #include "dgnimport/OdDgnImportContext.h"
-#include "kit/database/OdDbEntity.h"
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbRecords.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -88,8 +91,51 @@ void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& enti
   const ModelLook& look = OdDgnImportContext::current().look;
   std::optional<uint32_t> level;
   if (look.levelMask) level = decidingLevel(element);
-  entity.setVisible(!isInvisible(element) && (!level || look.isLevelVisible(*level)) &&
-                    !isHiddenByView(element));
+  setSeen(entity, !isInvisible(element) && !isHiddenByView(element),
+          !level || look.isLevelVisible(*level));
+}
+
+void setSeen(OdDbEntity& entity, bool isSeenItself, bool isLevelSeen) {
+  auto& hidden = OdDgnImportContext::current().hiddenByLevels;
+  entity.setVisible(isSeenItself && isLevelSeen);
+  if (isSeenItself && !isLevelSeen)
+    hidden.insert(&entity);
+  else
+    hidden.erase(&entity);
+}
+
+// Definitions that nothing shows have no say.
+void switchOffHiddenLayers(OdDbDatabase& drawing) {
+  const auto& hidden = OdDgnImportContext::current().hiddenByLevels;
+  if (hidden.empty()) return;
+  std::vector<OdDbObjectId> blocks;
+  std::set<OdDbObjectId> known;
+  const auto enter = [&](OdDbObjectId block) {
+    if (known.insert(block).second) blocks.push_back(block);
+  };
+  drawing.table(OdDbFields::kBlocks)
+      ->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
+        if (!block.getLayoutId().isNull()) enter(block.objectId());
+      });
+  std::map<OdDbObjectId, bool> layers;  // whether something on them isn't hidden by its level
+  for (size_t i = 0; i < blocks.size(); ++i)
+    blocks[i].get<OdDbBlockTableRecord>()->forEachEntity([&](const OdDbEntity& entity) {
+      layers[entity.layerId()] |= !hidden.count(&entity);
+      if (const auto* reference = dynamic_cast<const OdDbBlockReference*>(&entity))
+        if (reference->blockTableRecord().get<OdDbBlockTableRecord>())
+          enter(reference->blockTableRecord());
+      if (const auto* dimension = dynamic_cast<const OdDbDimension*>(&entity))
+        if (dimension->dimBlockId().get<OdDbBlockTableRecord>()) enter(dimension->dimBlockId());
+    });
+
+  for (const auto& [id, isNeeded] : layers)
+    if (auto* layer = isNeeded ? nullptr : id.get<OdDbLayerTableRecord>()) layer->setIsOff(true);
+  for (OdDbObjectId block : blocks)
+    block.get<OdDbBlockTableRecord>()->forEachEntity([&](OdDbEntity& entity) {
+      // A layer that is off hides a block reference, but not what that holds on others.
+      if (!layers.at(entity.layerId()) && !entity.isKindOf(OdDbBlockReference::rxClass()))
+        entity.setVisible(true);
+    });
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -165,8 +165,8 @@ void putOnLevelOfParts(const OdDgGraphicsElement& cell, OdDbHatch& hatch) {
   if (!part || hasLevel || hatch.layerId() != layerOfLevel(cell.getLevelId(), *hatch.database()))
     return;
   hatch.setLayer(layerOfLevel(part->getLevelId(), *hatch.database()));
-  if (!OdDgnImportContext::current().look.isLevelVisible(part->getLevelEntryId()))
-    hatch.setVisible(false);
+  setSeen(hatch, hatch.isVisible(),
+          OdDgnImportContext::current().look.isLevelVisible(part->getLevelEntryId()));
 }
 
 }  // namespace
@@ -209,7 +209,8 @@ void importGroupFill(const OdDgGraphicsElement& cell, OdDbBlockTableRecord& bloc
   for (const OdSmartPtr<OdDbHatch>& hatch : importHatches(cell, fill, curves, block))
     putOnLevelOfParts(cell, *hatch);
   const bool isOutlined = !componentsImported && (!fill.gradient || fill.gradient->auxFlag);
-  for (const OdDbEntityPtr& curve : curves) curve->setVisible(isOutlined && curve->isVisible());
+  for (const OdDbEntityPtr& curve : curves)
+    if (!isOutlined) setSeen(*curve, false, true);
   if (!curves.empty()) block.moveToEnd(curves.front()->objectId(), curves.back()->objectId());
 }
 

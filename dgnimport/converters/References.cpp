@@ -90,7 +90,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
       context.importer->setImportedObjects(attachment.elementId(), before);
     if (attachment.getFlag2Bit22()) reference->setLayer(owner.database()->getLayerZeroId());
     reference->setBlockTransform(shown.placement);
-    reference->setVisible(displayContextOf(attachment).isDisplayed() && isLevelSeen(attachment));
+    setSeen(*reference, displayContextOf(attachment).isDisplayed(), isLevelSeen(attachment));
     applyReferenceClip(attachment, *reference);
   }
 };

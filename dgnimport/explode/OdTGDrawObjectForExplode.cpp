@@ -169,7 +169,7 @@ void OdTGDrawObjectForExplode::applyLevel(OdGiId level, OdDbEntity& entity) cons
       id = context_.dgnDatabase()->getLevelTable()->openRecord(entryId)->elementId();
   const auto record = id.open<OdDgTableRecord>();
   entity.setLayer(layerOfLevel(id, drawing_));
-  entity.setVisible(state_.isVisible && (!record || context.look.isLevelVisible(record->getEntryId())));
+  setSeen(entity, state_.isVisible, !record || context.look.isLevelVisible(record->getEntryId()));
 }
 
 void OdTGDrawObjectForExplode::applyMaterial(OdGiId material, OdDbEntity& entity) const {
