@@ -12,6 +12,7 @@
 #include "dgnimport/Tables.h"
 #include "dgnimport/Units.h"
 #include "dgnimport/Visibility.h"
+#include "kit/database/OdDbDimensionUse.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -138,7 +139,6 @@ void DgnImporter::convert(OdDgDatabase& design) {
   // A drawing that has something in it keeps its settings.
   const bool isEmpty = !hasEntities(*drawing_);
   if (isEmpty && models.reference) takeUnits(*models.reference);
-  context.takesDimensionSettings = isEmpty;
   const DgnTables tables{design, *this, models.reference};
   importDgnTables(tables);
   drawing_->set(&OdDbHeader::LWDISPLAY, true);
@@ -151,6 +151,9 @@ void DgnImporter::convert(OdDgDatabase& design) {
       guard("Sheet \"" + sheet->getName() + '"', [&] { importSheetModelAsLayout(*sheet); });
   });
   switchOffHiddenLayers(*drawing_);
+  // Some programs draw all dimensions with the settings of the drawing.
+  if (isEmpty)
+    static_cast<OdDbDimVars&>(drawing_->rawHeader()) = OdDbDimensionUse(*drawing_).usualVars(true);
   importNamedViews(tables);
   if (!options().breakDimensionAssociation) context.restoreDimensionAssociations();
   if (!context.nestedImport) tellModelsLeftOut(design);

@@ -1,5 +1,5 @@
 // What the opcodes of a W3D model draw.
-#include <unordered_map>
+#include <algorithm>
 
 #include "dwfimport/DwfImporter.h"
 #include "dwfimport/DwfModel.h"
@@ -27,7 +27,12 @@ struct DD_TK : Handler {
   DwfModel& model;
 };
 
-OdCmColor toColor(const HsfColor& rgb) { return OdCmColor::rgb(rgb[0], rgb[1], rgb[2]); }
+// White, of which streams often fall short by one, is the colour that shows on any background.
+OdCmColor toColor(const HsfColor& rgb) {
+  constexpr uint8_t kWhite = 254;
+  return std::min({rgb[0], rgb[1], rgb[2]}) >= kWhite ? OdCmColor::index(7)
+                                                      : OdCmColor::rgb(rgb[0], rgb[1], rgb[2]);
+}
 
 // --- segments and attributes
 
@@ -81,9 +86,16 @@ struct DD_TK_Text_Font : DD_TK<TK_Text_Font> {
   }
 };
 
+struct DD_TK_Text_Alignment : DD_TK<TK_Text_Alignment> {
+  using DD_TK::DD_TK;
+  void execute() override { model.attributes().textIsBelow = isBelow; }
+};
+
 // --- lines
 
+// Those without length only mark corners.
 void addLine(const Output& out, const OdGePoint3d& from, const OdGePoint3d& to) {
+  if (from == to) return;
   const OdSmartPtr<OdDbLine> line = odNew<OdDbLine>();
   line->setStartPoint(from);
   line->setEndPoint(to);
@@ -265,7 +277,8 @@ struct DD_TK_Text : DD_TK<TK_Text> {
   using DD_TK::DD_TK;
   void execute() override {
     const bool isWide = encoding == 4 || encoding == 5;
-    const OdString decoded = odDecode(string, isWide ? kCodePageUtf16 : kCodePageDefault);
+    const OdString decoded =
+        odDecode(string, isWide ? kCodePageUtf16 : kCodePageDefault).section(QChar(0), 0, 0);
     model.addW3dEntity([position = position, decoded](const Output& out) {
       const OdSmartPtr<OdDbText> text = odNew<OdDbText>();
       const OdGeMatrix3d& m = out.matrix();
@@ -281,6 +294,11 @@ struct DD_TK_Text : DD_TK<TK_Text> {
       text->setTextStyle(out.attributes.textStyle);
       text->setPosition(m * position);
       text->setTextString(decoded);
+      if (out.attributes.textIsBelow) {
+        text->setVerticalMode(OdDb::kTextTop);
+        text->setAlignmentPoint(m * position);
+        text->adjustAlignment();
+      }
       out.append(*text, TKO_Geo_Text);
     });
   }
@@ -288,52 +306,66 @@ struct DD_TK_Text : DD_TK<TK_Text> {
 
 // --- faces
 
-// Meshes number their vertices with 16 bits: a large shell becomes several.
+HsfEdge edgeOf(int a, int b) { return std::minmax(a, b); }
+
+// The faces of a shell that have one colour. Meshes number their vertices with 16 bits: many become
+// several.
 class MeshBuilder {
  public:
-  MeshBuilder(const Output& out, const OdGePoint3dArray& points) : out_(out), points_(points) {
-    begin();
+  MeshBuilder(const Output& out, const TK_Shell& shell, const std::optional<HsfColor>& colour)
+      : block_(out.block), attributes_(out.attributes), shell_(shell) {
+    if (colour) attributes_.colours[TKO_Geo_Face] = toColor(*colour);
   }
 
-  void addFace(const int* corners, int n, const OdCmColor* colour) {
-    if (places_.size() + size_t(n) > kMaxVertices) begin();
-    const OdSmartPtr<OdDbFaceRecord> face = odNew<OdDbFaceRecord>();
-    for (int i = 0; i < n; ++i) face->setVertexAt(i, placeOf(corners[i]));
-    if (colour) face->setColor(*colour);
-    faces_.push_back(face);
+  // Edges that aren't in the outline are hidden, too.
+  void addFace(const int* corners, int n, const std::vector<HsfEdge>* outline = nullptr) {
+    if (places_.size() + size_t(n) > kMaxVertices) finish();
+    Face& face = faces_.emplace_back();
+    for (int i = 0; i < n; ++i) {
+      const HsfEdge edge = edgeOf(corners[i], corners[(i + 1) % n]);
+      const bool isHidden =
+          contains(shell_.hiddenEdges, edge) || (outline && !contains(*outline, edge));
+      face[size_t(i)] = {&places_[corners[i]], isHidden};
+    }
   }
-  // Faces follow the vertices.
   void finish() {
-    for (const auto& face : faces_) mesh_->appendVertex(face);
+    const OdSmartPtr<OdDbPolyFaceMesh> mesh = odNew<OdDbPolyFaceMesh>();
+    Output{block_, attributes_}.append(*mesh, TKO_Geo_Face);
+    int count = 0;
+    for (auto& [point, place] : places_) {
+      const OdSmartPtr<OdDbPolyFaceMeshVertex> vertex = odNew<OdDbPolyFaceMeshVertex>();
+      vertex->setPosition(attributes_.matrix * shell_.points[point]);
+      mesh->appendVertex(vertex);
+      place = ++count;
+    }
+    for (const Face& corners : faces_) {
+      const OdSmartPtr<OdDbFaceRecord> face = odNew<OdDbFaceRecord>();
+      for (size_t i = 0; i < corners.size() && corners[i].place; ++i)
+        face->setVertexAt(int(i), corners[i].hidesEdge ? -*corners[i].place : *corners[i].place);
+      face->setColor(mesh->color());
+      mesh->appendVertex(face);
+    }
+    places_.clear();
     faces_.clear();
   }
 
  private:
   static constexpr size_t kMaxVertices = 32767;
+  struct Corner {
+    const int* place = nullptr;  // in the mesh
+    bool hidesEdge = false;      // to the next corner
+  };
+  using Face = std::array<Corner, 4>;
 
-  void begin() {
-    finish();
-    places_.clear();
-    mesh_ = odNew<OdDbPolyFaceMesh>();
-    out_.append(*mesh_, TKO_Geo_Face);
-    if (size_t(points_.size()) <= kMaxVertices)
-      for (int i = 0; i < points_.size(); ++i) placeOf(i);
-  }
-  int placeOf(int point) {
-    const auto [place, isNew] = places_.emplace(point, int(places_.size()) + 1);
-    if (isNew) {
-      const OdSmartPtr<OdDbPolyFaceMeshVertex> vertex = odNew<OdDbPolyFaceMeshVertex>();
-      vertex->setPosition(out_.matrix() * points_[point]);
-      mesh_->appendVertex(vertex);
-    }
-    return place->second;
+  static bool contains(const std::vector<HsfEdge>& sorted, const HsfEdge& edge) {
+    return std::binary_search(sorted.begin(), sorted.end(), edge);
   }
 
-  const Output& out_;
-  const OdGePoint3dArray& points_;
-  OdSmartPtr<OdDbPolyFaceMesh> mesh_;
-  std::unordered_map<int, int> places_;
-  std::vector<OdSmartPtr<OdDbFaceRecord>> faces_;
+  OdDbBlockTableRecord& block_;
+  W3dAttributes attributes_;
+  const TK_Shell& shell_;
+  std::map<int, int> places_;  // by the place in the shell
+  std::vector<Face> faces_;
 };
 
 // Cuts a face with holes into triangles, in its own plane.
@@ -366,15 +398,18 @@ std::vector<int> trianglesOf(const OdGePoint3dArray& points,
   return corners;
 }
 
+std::vector<HsfEdge> edgesOf(const std::vector<std::vector<int>>& loops) {
+  std::vector<HsfEdge> edges;
+  for (const std::vector<int>& loop : loops)
+    for (size_t i = 0; i < loop.size(); ++i)
+      edges.push_back(edgeOf(loop[i], loop[(i + 1) % loop.size()]));
+  std::sort(edges.begin(), edges.end());
+  return edges;
+}
+
+// The application shows a mesh in one colour.
 void addFaces(const Output& out, const TK_Shell& shell) {
-  // The application shows a mesh in one colour.
-  W3dAttributes attributes = out.attributes;
-  const auto& colors = shell.faceColors;
-  if (!colors.empty() && colors[0] &&
-      std::count(colors.begin(), colors.end(), colors[0]) == std::ptrdiff_t(colors.size()))
-    attributes.colours[TKO_Geo_Face] = toColor(*colors[0]);
-  const Output coloured{out.block, attributes};
-  MeshBuilder mesh(coloured, shell.points);
+  std::map<std::optional<HsfColor>, MeshBuilder> meshes;
   size_t attribute = 0;
   // The next loop of the list; false when it leads outside of it or names points that aren't there.
   const auto takeLoop = [&shell](size_t& at, std::vector<int>& loop) {
@@ -400,17 +435,17 @@ void addFaces(const Output& out, const TK_Shell& shell) {
       ++attribute;
     }
     if (!isSound) continue;
-    const bool hasColour = first < shell.faceColors.size() && shell.faceColors[first];
-    const OdCmColor colour = hasColour ? toColor(*shell.faceColors[first]) : OdCmColor();
-    const OdCmColor* own = hasColour ? &colour : nullptr;
+    const auto colour = first < shell.faceColors.size() ? shell.faceColors[first] : std::nullopt;
+    MeshBuilder& mesh = meshes.try_emplace(colour, out, shell, colour).first->second;
     if (loops.size() == 1 && loops[0].size() <= 4) {
-      mesh.addFace(loops[0].data(), int(loops[0].size()), own);
+      mesh.addFace(loops[0].data(), int(loops[0].size()));
       continue;
     }
     const std::vector<int> corners = trianglesOf(shell.points, loops);
-    for (size_t i = 0; i + 2 < corners.size(); i += 3) mesh.addFace(&corners[i], 3, own);
+    const std::vector<HsfEdge> outline = edgesOf(loops);
+    for (size_t i = 0; i + 2 < corners.size(); i += 3) mesh.addFace(&corners[i], 3, &outline);
   }
-  mesh.finish();
+  for (auto& [colour, mesh] : meshes) mesh.finish();
 }
 
 // Of shells, and of all that arrives as one.
@@ -465,6 +500,7 @@ void DwfModel::install(BStreamFileToolkit& toolkit) {
   on(std::make_shared<DD_TK_Color_RGB>(*this), {TKE_Color_RGB});
   on(std::make_shared<DD_TK_Visibility>(*this), {TKE_Visibility});
   on(std::make_shared<DD_TK_Text_Font>(*this), {TKE_Text_Font});
+  on(std::make_shared<DD_TK_Text_Alignment>(*this), {TKE_Text_Alignment});
   on(std::make_shared<DD_TK_Line>(*this), {TKE_Line});
   on(std::make_shared<DD_TK_Polypoint>(*this), {TKE_Polyline, TKE_Polygon});
   on(std::make_shared<DD_TK_Circle>(*this),

@@ -55,6 +55,8 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
   symbolTableNames.clear();
   recordIds_.clear();
   viewportCounts_.clear();
+  targetFile_ = fileName;
+  pictureFiles_.clear();
   dimensionStyleId = OdDbObjectId();
   dimensionBlockNames = RDimensionEntity::getDimensionBlockNames(getDocument());
   setErrorMessage({});
@@ -68,6 +70,7 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
     prepareDatabase();
     database->setCodePage(services->systemCodePage());
     result = exportDocument();
+    setDimensionArrow();
     exportActiveViewport();
     // Half a drawing is better than none, but not better than the one that is there.
     if (result || !QFileInfo::exists(fileName)) {
@@ -107,19 +110,32 @@ void RDwgExporter::prepareDatabase() {
   registerApplication(applicationId);
 }
 
+// Where the drawing doesn't say what was seen last, and how far it reaches, all of it is shown.
 void RDwgExporter::exportActiveViewport() {
   const RDocument& document = getDocument();
-  const QVariant center = document.getVariable("ViewportCenter"),
-                 width = document.getVariable("ViewportWidth"),
-                 height = document.getVariable("ViewportHeight");
-  if (!center.isValid() || !width.isValid() || !height.isValid()) return;
-  if (!(width.toDouble() > 0) || !(height.toDouble() > 0)) return;
+  const RBox all = document.getBoundingBox();
+  OdDbHeader& header = database->rawHeader();
+  if (all.isValid() && header.EXTMIN.x > header.EXTMAX.x) {
+    header.EXTMIN = RDwgServices::toOdGePoint3d(all.c1);
+    header.EXTMAX = RDwgServices::toOdGePoint3d(all.c2);
+  }
+  RVector center = document.getVariable("ViewportCenter").value<RVector>();
+  double width = document.getVariable("ViewportWidth").toDouble(),
+         height = document.getVariable("ViewportHeight").toDouble();
+  if (!(width > 0 && height > 0)) {
+    constexpr double kMargin = 1.05, kScreen = 1.6;  // its width by its height
+    if (!all.isValid()) return;
+    center = all.getCenter();
+    height = std::max(all.getHeight(), all.getWidth() / kScreen) * kMargin;
+    width = height * kScreen;
+    if (!(height > 0)) return;
+  }
   database->table(OdDbFields::kViewports)
       ->forEach<OdDbViewportTableRecord>([&](OdDbViewportTableRecord& view) {
         if (!odEqualNoCase(view.getName(), "*Active")) return;
-        view.centerPoint = RDwgServices::toOdGePoint2d(center.value<RVector>());
-        view.width = width.toDouble();
-        view.height = height.toDouble();
+        view.centerPoint = RDwgServices::toOdGePoint2d(center);
+        view.width = width;
+        view.height = height;
       });
 }
 

@@ -139,6 +139,9 @@ class RDwgExporter : public RFileExporter {
   OdDbEntityPtr exportDimAngularEntity(OdDbBlockTableRecord& block, RDimAngularEntity& entity);
   OdDbEntityPtr exportLeaderEntity(OdDbBlockTableRecord& block, RLeaderEntity& entity);
   OdDbEntityPtr exportImageEntity(OdDbBlockTableRecord& block, RImageEntity& entity);
+  // The file's name in the saved drawing. Pictures that came within another drawing lie in a folder
+  // of this user's and are copied beside the new one.
+  QString pictureFileFor(const QString& file);
   // Fills a given viewport, or a new one in the block.
   OdDbEntityPtr exportViewportEntity(OdDbBlockTableRecord& block, RViewportEntity& entity,
                                      OdDbViewport* given = nullptr);
@@ -152,8 +155,8 @@ class RDwgExporter : public RFileExporter {
     addEntityToBlock(block, entity, source);
     return entity;
   }
-  // Old releases have no black of their own: it becomes the colour that is white on their black
-  // background.
+  // An index where the palette has the colour. Old releases have no black of their own: it becomes
+  // the colour that is white on their black background.
   OdCmColor colorFor(const RColor& color) const;
   // Layer, line type, colour and the like, and the custom properties.
   void exportEntityCommon(const REntity& source, OdDbEntity& entity);
@@ -166,13 +169,15 @@ class RDwgExporter : public RFileExporter {
   // --- texts and dimensions
   struct TextStyle {
     double width = 1;
-    QString fontFile, typeface;
+    QString fontFile, typeface, bigFontFile;
     bool bold = false, italic = false;
   };
   OdDbObjectId addTextStyle(const QString& name, const TextStyle& style);
+  TextStyle styleOf(const RTextBasedData& text) const;
   OdDbObjectId addNumberedTextStyle(const TextStyle& style);  // "textstyle0" and so on
   void initSimpleTextBased(OdDbText& text, const RTextBasedData& data);
   OdDbObjectId addDimStyle(const QString& name);
+  void setDimensionArrow();
   void exportDimCommon(OdDbDimension& dimension, RDimensionEntity& entity);
 
  private:
@@ -189,6 +194,8 @@ class RDwgExporter : public RFileExporter {
   bool paperSpaceLayoutDone = false;
   RObject::Id shownLayoutId_ = RObject::INVALID_ID;  // takes over the drawing's own sheet
   QHash<RObject::Id, OdDbObjectId> recordIds_;       // of the host's blocks, layers, line types
-  QHash<RObject::Id, int> viewportCounts_;           // by the host's block, without the sheet's own
-  OdDbEntityPtr entityInWork_;  // added for the host entity that is being written
+  QString targetFile_;
+  QHash<QString, QString> pictureFiles_;    // by the host's file name
+  QHash<RObject::Id, int> viewportCounts_;  // by the host's block, without the sheet's own
+  OdDbEntityPtr entityInWork_;              // added for the host entity that is being written
 };

@@ -81,6 +81,11 @@ QVariant corrected(KV::KnownVariable variable, const QVariant& value) {
   }
 }
 
+// "TEXTSIZE", but "Dimscale".
+QString labelOf(const QString& variable) {
+  return variable.startsWith("DIM") ? 'D' + variable.mid(1).toLower() : variable;
+}
+
 template <class T>
 T valueOf(const QVariant& v) {
   if constexpr (std::is_same_v<T, OdCmColor>)
@@ -115,6 +120,8 @@ bool RDwgExporter::exportDocumentSettings() {
           row->member);
     } catch (const OdError& e) {
       RDwgServices::printErrorStackTrace(e);
+      warnUser("Error while writing " + labelOf(RDocumentVariables::getVariableName(variable)) +
+               ": " + RDwgServices::toQString(e.description()));
     }
   }
   try {

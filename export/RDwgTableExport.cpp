@@ -13,12 +13,15 @@
 
 OdCmColor RDwgExporter::colorFor(const RColor& color) const {
   const OdCmColor own = RDwgServices::toOdCmColor(color);
-  constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
   constexpr int kWhiteOrBlack = 7;  // whatever shows: true white can't be seen on paper
+  constexpr int kWhite = 255;
   if (own.method() != OdCmColor::kByColor) return own;
-  const bool isShown =
-      own.rgbValue() == kWhite || (own.rgbValue() == kBlack && version <= OdDb::kR2000);
-  return isShown ? OdCmColor::index(kWhiteOrBlack) : own;
+  if (color == RDwgServices::paperWhite()) return OdCmColor::index(kWhite);
+  const uint32_t value = own.rgbValue();
+  if (value == 0 && version <= OdDb::kR2000) return OdCmColor::index(kWhiteOrBlack);
+  // Plot styles find only colours of the palette, where the first white is 7.
+  const int nearest = OdCmColor::nearestIndex(value);
+  return OdCmColor::paletteRgb(nearest) == value ? OdCmColor::index(nearest) : own;
 }
 
 void RDwgExporter::exportLayer(RLayer& layer) {

@@ -9,6 +9,7 @@
 #include "host/entities/RBlockReferenceEntity.h"
 #include "kit/database/ExFieldEvaluator.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -140,6 +141,7 @@ void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix)
   }
   getDocument().setFileVersion(RDwgServices::toFilterString(version, suffix));
 
+  dimensionUse_ = std::make_shared<OdDbDimensionUse>(database);
   importHeader(database);
   importLinetypes(database);
   importDimStyles(database);

@@ -14,6 +14,7 @@
 
 class OdDbBlockTableRecord;
 class OdDbDatabase;
+class OdDbDimensionUse;
 class OdImporter;
 class RDwgBlockViews;
 class REntity;
@@ -36,9 +37,11 @@ class RDwgImporter : public RFileImporter {
   // The same for a piece of an entity, which arrives with the properties and the handle of that
   // entity. Only a colour of its own stays; "ByLayer" counts as one where the caller says so.
   void importSubEntity(const OdDbEntity& piece, const OdDbEntity& of, bool keepsLayerColor = false);
-  // The entities of a block, into the host's block of the same name. They arrive once, however many
-  // dimensions show the block.
-  void importEntities(const OdDbBlockTableRecord& block);
+  // The entities of a block, into the host's block for it. They arrive once, however many
+  // dimensions show the block, and from there on where the placement moves them.
+  void importEntities(const OdDbBlockTableRecord& block, const OdGeMatrix3d& placement = {});
+  // Whether a block is nothing but the drawn form of a dimension.
+  bool isDimensionPicture(const OdDbBlockTableRecord& block) const;
   RDwgBlockViews& blockViews() const { return *blockViews_; }
   // Tells the user at the end what could not be brought over: each text once, with its number.
   void noteDropped(const QString& message) { ++dropped_[message]; }
@@ -192,6 +195,7 @@ class RDwgImporter : public RFileImporter {
   QSet<OdDbHandle> overallViewports_;
   std::unordered_set<const OdDbBlockTableRecord*> walkedBlocks_;
   std::vector<uint64_t> borrowedBlocks_;  // their handles; see OdImporter
+  std::shared_ptr<const OdDbDimensionUse> dimensionUse_;
   std::shared_ptr<RDwgBlockViews> blockViews_;     // of the drawing whose entities are walked
   QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block
   QMap<QString, int> dropped_;

@@ -98,7 +98,9 @@ void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
       key.clear();
       continue;
     }
-    if (application == "ACAD" || application == "AcDbBlockRepETag") continue;
+    // Of no use without the rest, which the host doesn't know: the last one marks objects that have
+    // a dictionary of scales.
+    if (QStringList{"ACAD", "AcDbBlockRepETag", "AcadAnnotative"}.contains(application)) continue;
     const QVariant value = valueOf(*item);
     const bool isText = value.type() == QVariant::String;
     if (application != appId_) {

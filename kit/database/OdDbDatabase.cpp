@@ -109,23 +109,15 @@ OdDbSymbolTable* OdDbDatabase::table(OdDbFields::Table table) const {
 }
 
 OdDbSymbolTable* OdDbDatabase::createTable(OdDbFields::Table kind, OdDbHandle handle) {
-  static constexpr const char* kClasses[] = {
-      "AcDbBlockTable",    "AcDbLayerTable",  "AcDbTextStyleTable",
-      "AcDbLinetypeTable", "AcDbViewTable",   "AcDbUCSTable",
-      "AcDbViewportTable", "AcDbRegAppTable", "AcDbDimStyleTable"};
-  tables_[kind] = addObject(OdRxClass::find(kClasses[kind])->create(), {}, handle);
+  tables_[kind] = addObject(OdRxClass::find(odDbTableKind(kind).table)->create(), {}, handle);
   return table(kind);
 }
 
 OdDbObjectId OdDbDatabase::recordNamed(OdDbFields::Table kind, const OdString& name) {
-  static constexpr const char* kClasses[] = {
-      "AcDbBlockTableRecord",    "AcDbLayerTableRecord",  "AcDbTextStyleTableRecord",
-      "AcDbLinetypeTableRecord", "AcDbViewTableRecord",   "AcDbUCSTableRecord",
-      "AcDbViewportTableRecord", "AcDbRegAppTableRecord", "AcDbDimStyleTableRecord"};
   OdDbSymbolTable* t = table(kind);
   if (!t) t = createTable(kind);
   if (const OdDbObjectId id = t->getAt(name)) return id;
-  OdDbSymbolTableRecordPtr record = OdRxClass::find(kClasses[kind])->create();
+  OdDbSymbolTableRecordPtr record = OdRxClass::find(odDbTableKind(kind).record)->create();
   record->setName(name);
   // What texts have whose style nobody describes.
   if (const auto style = OdDbTextStyleTableRecord::cast(record)) style->setFileName("txt");
@@ -149,7 +141,11 @@ OdDbObjectId OdDbDatabase::getModelSpaceId() const {
   return lastingRecord(modelSpace_, OdDbFields::kBlocks, "*Model_Space");
 }
 OdDbObjectId OdDbDatabase::getPaperSpaceId() const {
-  return recordOf(*this, OdDbFields::kBlocks, "*Paper_Space");
+  static const OdString kName("*Paper_Space");  // the sheets take it in turns
+  const auto* known = paperSpace_.get<OdDbSymbolTableRecord>();
+  if (!known || known->getName() != kName)
+    paperSpace_ = recordOf(*this, OdDbFields::kBlocks, "*Paper_Space");
+  return paperSpace_;
 }
 OdDbObjectId OdDbDatabase::getLayerZeroId() const {
   return lastingRecord(layerZero_, OdDbFields::kLayers, "0");
@@ -218,7 +214,7 @@ void OdDbDatabase::addUsualObjects() {
 
 void OdDbDatabase::initialize(Measurement measurement) {
   const bool isNew = pages_.empty();
-  for (int kind = 0; kind < 9; ++kind)
+  for (int kind = 0; kind < OdDbFields::kTableCount; ++kind)
     if (!table(OdDbFields::Table(kind))) createTable(OdDbFields::Table(kind));
   for (const char* name : {"ByBlock", "ByLayer", "Continuous"})
     recordNamed(OdDbFields::kLinetypes, name);

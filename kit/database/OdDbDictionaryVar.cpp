@@ -1,5 +1,8 @@
 #include "kit/database/OdDbDictionaryVar.h"
 
+#include <algorithm>
+
+#include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 
@@ -83,6 +86,21 @@ void OdDbSortentsTable::fields(OdDbFields& f) {
   f.listItems(0, n, entries, [&](Entry& e) { f.dataRef(e.place); });
   f.ref(0, block, OdDbFields::kSoftPointer);
   for (Entry& e : entries) f.ref(0, e.entity, OdDbFields::kSoftPointer);
+}
+
+std::vector<OdDbObjectId> odDbDrawingOrder(const OdDbBlockTableRecord& block) {
+  std::vector<OdDbObjectId> ids = block.listedEntities();
+  const auto* extension = block.extensionDictionary().get<OdDbDictionary>();
+  const auto* table =
+      extension ? extension->getAt("ACAD_SORTENTS").get<OdDbSortentsTable>() : nullptr;
+  if (!table) return ids;
+  QHash<OdDbHandle, OdDbHandle> places;
+  for (const auto& entry : table->entries)
+    places.insert(entry.entity.handle(), entry.place.handle());
+  const auto placeOf = [&](OdDbObjectId id) { return places.value(id.handle(), id.handle()); };
+  std::stable_sort(ids.begin(), ids.end(),
+                   [&](OdDbObjectId a, OdDbObjectId b) { return placeOf(a) < placeOf(b); });
+  return ids;
 }
 
 void OdDbScale::fields(OdDbFields& f) {

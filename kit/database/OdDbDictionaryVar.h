@@ -34,6 +34,10 @@ class OdDbSortentsTable : public OdDbObject {
   void fields(OdDbFields& f) override;
 };
 
+class OdDbBlockTableRecord;
+// The entities of a block, erased and lost ones too, from the lowest to the uppermost.
+std::vector<OdDbObjectId> odDbDrawingOrder(const OdDbBlockTableRecord& block);
+
 // One of the scales that drawings offer for sheets and annotations.
 class OdDbScale : public OdDbObject {
   ODDB_DECLARE(OdDbScale, OdDbObject)

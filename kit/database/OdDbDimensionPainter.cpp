@@ -9,110 +9,6 @@
 #include "kit/database/OdDbSolid.h"
 #include "kit/graphics/OdFont.h"
 
-// --- numbers
-
-namespace {
-
-// 1 leaves out a zero before the point, 2 zeros at the end; as DIMAZIN has them.
-OdString decimal(double value, int places, int zeros, QChar point) {
-  OdString s = QString::number(value, 'f', places);
-  if (zeros & 2 && s.contains('.')) {
-    while (s.endsWith('0')) s.chop(1);
-    if (s.endsWith('.')) s.chop(1);
-  }
-  if (zeros & 1) {
-    if (s.startsWith("0.")) s.remove(0, 1);
-    if (s.startsWith("-0.")) s.remove(1, 1);
-  }
-  return s.replace('.', point);
-}
-
-OdString fraction(double value, int places) {
-  const int64_t parts = int64_t(1) << places;
-  int64_t n = std::llround(value * double(parts));
-  int64_t whole = n / parts, rest = n % parts, below = parts;
-  while (rest && rest % 2 == 0) rest /= 2, below /= 2;
-  OdString s = whole || !rest ? QString::number(whole) : OdString();
-  if (rest) s += (s.isEmpty() ? "" : " ") + QStringLiteral("%1/%2").arg(rest).arg(below);
-  return s;
-}
-
-// Zeros say which parts are shown though they are nothing: both for 1, feet for 2, inches for 3.
-OdString feetAndInches(double value, bool isDecimal, int places, int zeros, QChar point) {
-  // Rounded first, so that no 12 inches are left over.
-  const double parts = isDecimal ? std::pow(10, places) : std::pow(2, places);
-  value = std::round(value * parts) / parts;
-  const double feet = std::floor(value / 12), inches = value - 12 * feet;
-  const int shown = zeros & 3;
-  const bool hasFeet = feet != 0 || shown == 1 || shown == 2;
-  if (hasFeet && inches < 0.5 / parts && shown != 1 && shown != 3)
-    return QStringLiteral("%1'").arg(feet, 0, 'f', 0);
-  OdString small =
-      isDecimal ? decimal(inches, places, zeros >> 2 & 3, point) : fraction(inches, places);
-  if (!hasFeet) return small + '"';
-  if (!isDecimal && inches < 1 && small != "0") small = "0 " + small;
-  return QStringLiteral("%1'-%2\"").arg(feet, 0, 'f', 0).arg(small);
-}
-
-OdString length(double value, const OdDbDimVars& v, int places, int zeros) {
-  places = qBound(0, places, 8);
-  const int ends = zeros >> 2 & 3;
-  const QChar point(v.DIMDSEP ? v.DIMDSEP : '.');
-  switch (v.DIMLUNIT) {
-    case 1:
-      return QString::number(value, 'E', places);
-    case 3:
-    case 4:
-      return (value < 0 ? "-" : "") +
-             feetAndInches(std::fabs(value), v.DIMLUNIT == 3, places, zeros, point);
-    case 5:
-      return fraction(value, places);
-    default:
-      return decimal(value, places, ends, point);
-  }
-}
-
-}  // namespace
-
-OdString odDbFormatLength(double value, const OdDbDimVars& v) {
-  value *= std::fabs(v.DIMLFAC);
-  if (v.DIMRND > 0) value = std::round(value / v.DIMRND) * v.DIMRND;
-  const auto tolerance = [&](double t) { return length(t, v, v.DIMTDEC, v.DIMTZIN); };
-  if (v.DIMLIM)
-    return QStringLiteral("\\S%1^%2;")
-        .arg(length(value + v.DIMTP, v, v.DIMDEC, v.DIMZIN),
-             length(value - v.DIMTM, v, v.DIMDEC, v.DIMZIN));
-  OdString s = length(value, v, v.DIMDEC, v.DIMZIN);
-  if (v.DIMTOL && v.DIMTP == v.DIMTM)
-    s += QStringLiteral("%%p") + tolerance(v.DIMTP);
-  else if (v.DIMTOL)
-    s += QStringLiteral("\\S+%1^-%2;").arg(tolerance(v.DIMTP), tolerance(v.DIMTM));
-  return s;
-}
-
-OdString odDbFormatAngle(double angle, const OdDbDimVars& v) {
-  const int places = v.DIMADEC >= 0 ? v.DIMADEC : v.DIMDEC;
-  const double degrees = angle * 180 / kPi;
-  const QChar point(v.DIMDSEP ? v.DIMDSEP : '.');
-  switch (v.DIMAUNIT) {
-    case 1: {
-      const int64_t seconds = std::llround(degrees * 3600);
-      return QStringLiteral("%1%%d%2'%3\"")
-          .arg(seconds / 3600)
-          .arg(seconds / 60 % 60)
-          .arg(seconds % 60);
-    }
-    case 2:
-      return decimal(angle * 200 / kPi, places, v.DIMAZIN, point) + 'g';
-    case 3:
-      return decimal(angle, places, v.DIMAZIN, point) + 'r';
-    default:
-      return decimal(degrees, places, v.DIMAZIN, point) + "%%d";
-  }
-}
-
-// --- drawing
-
 static constexpr char kBelow[] = "\\X";
 
 OdDbEntityPtr odDbArrow(OdDbObjectId block, const OdGePoint3d& tip, const OdGeVector3d& direction,
@@ -291,38 +187,13 @@ void OdDbDimensionPainter::centerMark(const OdGePoint2d& center, double radius) 
   }
 }
 
-OdString OdDbDimensionPainter::complete(const OdString& measured, const char* prefix,
-                                        const OdString& inOtherUnit) const {
-  OdString value = vars.DIMPOST.isEmpty()        ? prefix + measured
-                   : vars.DIMPOST.contains("<>") ? OdString(vars.DIMPOST).replace("<>", measured)
-                                                 : prefix + measured + vars.DIMPOST;
-  value += inOtherUnit;
+OdString OdDbDimensionPainter::complete(const OdString& measured) const {
   const OdString& own = dimension_.dimensionText();
-  return own.isEmpty() ? value : OdString(own).replace("<>", value);
+  return own.isEmpty() ? measured : OdString(own).replace("<>", measured);
 }
 
-// The value in a second unit stands in brackets behind the first one.
-OdString OdDbDimensionPainter::completeLength(double length, const char* prefix) const {
-  OdString second;
-  if (vars.DIMALT) {
-    // Units above 5 are the fractions again, but not stacked, and what the system shows.
-    constexpr int kUnits[] = {2, 1, 2, 3, 4, 5, 4, 5, 2};
-    OdDbDimVars other = vars;
-    other.DIMLFAC *= vars.DIMALTF;
-    other.DIMLUNIT = kUnits[qBound(0, vars.DIMALTU, 8)];
-    other.DIMDEC = vars.DIMALTD;
-    other.DIMZIN = vars.DIMALTZ;
-    other.DIMTDEC = vars.DIMALTTD;
-    other.DIMTZIN = vars.DIMALTTZ;
-    other.DIMRND = vars.DIMALTRND;
-    other.DIMTP *= vars.DIMALTF;
-    other.DIMTM *= vars.DIMALTF;
-    second = odDbFormatLength(length, other);
-    second = vars.DIMAPOST.contains("<>") ? OdString(vars.DIMAPOST).replace("<>", second)
-                                          : second + vars.DIMAPOST;
-    second = (vars.DIMPOST.endsWith(kBelow) ? "[" : " [") + second + ']';
-  }
-  return complete(odDbFormatLength(length, vars), prefix, second);
+OdString OdDbDimensionPainter::completeLength(double length, const char* sign) const {
+  return odDbLengthText(dimension_.dimensionText(), length, sign, vars);
 }
 
 void OdDbDimensionPainter::text(const OdString& label, const OdGePoint2d& usual, double lineAngle) {

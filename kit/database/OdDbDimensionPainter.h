@@ -2,15 +2,11 @@
 // colours. Points are in the dimension's own coordinate system.
 #pragma once
 
-#include "kit/database/OdDbHeader.h"
+#include "kit/database/OdDbDimensionText.h"
 
 class OdDbBlockTableRecord;
 class OdDbDimension;
 class OdDbEntity;
-
-// A measured length or angle as the variables want it written, with its tolerance.
-OdString odDbFormatLength(double length, const OdDbDimVars& vars);
-OdString odDbFormatAngle(double angle, const OdDbDimVars& vars);
 
 // An arrow head with its tip at a point of the world: the block's picture, or the usual filled one.
 OdSmartPtr<OdDbEntity> odDbArrow(OdDbObjectId block, const OdGePoint3d& tip,
@@ -43,10 +39,9 @@ class OdDbDimensionPainter {
   void text(const OdString& text, const OdGePoint2d& usual, double lineAngle);
   void definitionPoint(const OdGePoint3d& world);
 
-  // Text around the measured value: the dimension's own or the style's.
-  OdString complete(const OdString& measured, const char* prefix = "",
-                    const OdString& inOtherUnit = {}) const;
-  OdString completeLength(double length, const char* prefix = "") const;
+  // With the dimension's own words, and those of the style around a length.
+  OdString complete(const OdString& measured) const;
+  OdString completeLength(double length, const char* sign = "") const;
   OdGePoint2d textPosition() const { return textPosition_; }
 
  private:

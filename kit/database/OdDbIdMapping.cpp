@@ -36,8 +36,8 @@ OdDbFields::Table kindOf(const OdDbSymbolTable& table) {
 // Of an entity of a foreign class only its picture can be taken along.
 OdDbObjectPtr pictureOf(const OdDbProxyEntity& entity) {
   const auto copy = odNew<OdDbProxyEntity>();
-  copy->foreign.className = entity.foreign.className;
-  copy->foreign.dxfName = entity.foreign.dxfName;
+  copy->foreign()->className = entity.foreign()->className;
+  copy->foreign()->dxfName = entity.foreign()->dxfName;
   return copy;
 }
 

@@ -20,7 +20,12 @@ class OdDwgFields : public OdDbFields {
   // An entity's colour: an index with flags. True when a named colour follows among the references.
   virtual bool entityColor(OdCmColor& color, uint32_t& transparency) = 0;
   void embedded(OdDbEntity& entity) override;
+  int variant(int count) override {
+    layouts = count;
+    return layout;
+  }
 
+  int layout = 0, layouts = 1;  // the one that holds, and how many the class has
   const OdDwgRoots* roots = nullptr;                        // for entities
   std::unordered_map<OdDbObjectId, OdCmColor> namedColors;  // by the objects that hold them
 

@@ -140,10 +140,7 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
   }
   odDbDimVarFields(f, h);
 
-  for (int table : {OdDbFields::kBlocks, OdDbFields::kLayers, OdDbFields::kTextStyles,
-                    OdDbFields::kLinetypes, OdDbFields::kViews, OdDbFields::kUcs,
-                    OdDbFields::kViewports, OdDbFields::kRegApps, OdDbFields::kDimStyles})
-    f.ref(0, roots.tables[table], OdDbFields::kHardOwner);
+  for (OdDbObjectId& table : roots.tables) f.ref(0, table, OdDbFields::kHardOwner);
   if (!r2004) f.ref(0, roots.viewportHeaders, OdDbFields::kHardOwner);
   refs(f, {&roots.groups, &roots.multilineStyles});
   f.ref(0, roots.namedObjects, OdDbFields::kHardOwner);

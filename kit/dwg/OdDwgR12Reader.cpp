@@ -143,6 +143,7 @@ class Reader {
   void header();
   void table(const Table& t);
   void record(const Table& t, OdByteReader in, size_t& understood);
+  void view();
   void block(size_t number);
   bool entity(const OdDwgR12File::Entity& entity);
 
@@ -185,7 +186,20 @@ void Reader::table(const Table& t) {
     }
     out_.takeBack(understood);
   }
+  if (t.table == OdDwgR12File::kViewports && records.empty()) view();
   out_.text(0, "ENDTAB");
+}
+
+// Drawings that were never divided into viewports have what was seen last in the header.
+void Reader::view() {
+  constexpr uint64_t kViewAt = 0xC8, kViewEnd = 0xE8;
+  OdByteReader in = file_.header();
+  if (in.size() < kViewEnd) return;
+  in.seek(kViewAt);
+  out_.text(0, "VPORT");
+  out_.text(2, "*ACTIVE");
+  out_.field({12, F::kPoint}, in);
+  out_.field({40, F::kReal}, in);
 }
 
 void Reader::record(const Table& t, OdByteReader in, size_t& understood) {

@@ -38,9 +38,7 @@ bool isViewportHeader(int dwgType) {
 }
 
 OdString nameOf(const OdDbObject& o) {
-  if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o)) return proxy->originalClassName();
-  if (auto* proxy = dynamic_cast<const OdDbProxyEntity*>(&o)) return proxy->originalClassName();
-  return o.isA()->name();
+  return o.foreign() ? o.foreign()->className : o.isA()->name();
 }
 
 class Writer {
@@ -166,7 +164,8 @@ void Writer::completeMaterials() {
 }
 
 void Writer::findRoots() {
-  for (int kind = 0; kind < 9; ++kind) roots_.tables[kind] = db_.tableId(OdDbFields::Table(kind));
+  for (int kind = 0; kind < OdDbFields::kTableCount; ++kind)
+    roots_.tables[kind] = db_.tableId(OdDbFields::Table(kind));
   roots_.namedObjects = db_.getNamedObjectsDictionaryId();
   const auto dictionary = [&](const char* name) {
     return db_.namedObjectsDictionary()->getAt(name);
@@ -192,15 +191,17 @@ void Writer::findRoots() {
 OdDbObjectId Writer::viewportHeaders() {
   for (OdDbObjectId id : db_.allObjects())
     if (auto* proxy = id.get<OdDbProxyObject>())
-      if (proxy->foreign.dwgType == kDwgViewportHeaders && proxy->foreign.version == file_.release)
+      if (proxy->foreign()->dwgType == kDwgViewportHeaders &&
+          proxy->foreign()->version == file_.release)
         return id;
   OdSmartPtr<OdDbProxyObject> table = odNew<OdDbProxyObject>();
-  table->foreign.dwgType = kDwgViewportHeaders;
-  table->foreign.version = file_.release;
+  OdDbForeignData& data = *table->foreign();
+  data.dwgType = kDwgViewportHeaders;
+  data.version = file_.release;
   OdDwgBitWriter noEntries;
   noEntries.bl(0);
-  table->foreign.bits = noEntries.tell();
-  table->foreign.data = noEntries.take();
+  data.bits = noEntries.tell();
+  data.data = noEntries.take();
   return db_.addObject(table, {});
 }
 
@@ -260,10 +261,7 @@ int Writer::classNumber(const OdString& cppName, const OdString& dxfName, const 
 
 int Writer::typeOf(const OdDbObject& o) {
   const bool isEntity = o.isKindOf(OdDbEntity::rxClass());
-  const OdDbForeignData* foreign = nullptr;
-  if (auto* proxy = o.objectId().get<OdDbProxyEntity>()) foreign = &proxy->foreign;
-  if (auto* proxy = o.objectId().get<OdDbProxyObject>()) foreign = &proxy->foreign;
-  if (foreign) {
+  if (const OdDbForeignData* foreign = o.foreign()) {
     if (foreign->dwgType) return foreign->version == file_.release ? foreign->dwgType : 0;
     const int number = classNumber(foreign->className, foreign->dxfName, nullptr, isEntity);
     if (foreign->version == file_.release && !foreign->isProxy) return number;
@@ -362,16 +360,12 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
   } else {
     odDwgObjectFields(fields_, o);
   }
-  bool hasOwnStrings = false;
-  if (auto* proxy = o.objectId().get<OdDbProxyEntity>()) {
-    writeForeign(proxy->foreign, type);
-    hasOwnStrings = proxy->foreign.version >= OdDb::kR2007;
-  } else if (auto* proxy = o.objectId().get<OdDbProxyObject>()) {
-    writeForeign(proxy->foreign, type);
-    hasOwnStrings = proxy->foreign.version >= OdDb::kR2007;
-  } else {
+  const OdDbForeignData* foreign = o.foreign();
+  if (foreign)
+    writeForeign(*foreign, type);
+  else
     o.fields(fields_);
-  }
+  const bool hasOwnStrings = foreign && foreign->version >= OdDb::kR2007;
   if (version >= OdDb::kR2007 && !hasOwnStrings) fields_.endStrings();
   if (version < OdDb::kR2010) data.patchRl(sizeAt, uint32_t(data.tell()));
   data.append(fields_.handles);
@@ -383,8 +377,7 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
 // Nobody misses what every drawing has by itself: viewport headers, and a list of plot styles that
 // holds only the usual one.
 bool isMissed(const OdDbObject& o) {
-  if (const auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o))
-    return !isViewportHeader(proxy->foreign.dwgType);
+  if (o.foreign()) return !isViewportHeader(o.foreign()->dwgType);
   const auto* list = dynamic_cast<const OdDbDictionaryWithDefault*>(&o);
   if (!list) list = o.ownerId().get<OdDbDictionaryWithDefault>();
   return !list || list->entries().size() > 1;
@@ -462,10 +455,7 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
   file_.add(OdDwgSection::kObjects, std::move(objects.bytes));
   file_.add(OdDwgSection::kHandles, odWriteDwgObjectMap(map));
   file_.rootHandles = {roots_.seed};
-  for (int table : {OdDbFields::kBlocks, OdDbFields::kLayers, OdDbFields::kTextStyles,
-                    OdDbFields::kLinetypes, OdDbFields::kViews, OdDbFields::kUcs,
-                    OdDbFields::kViewports, OdDbFields::kRegApps, OdDbFields::kDimStyles})
-    file_.rootHandles.push_back(roots_.tables[table].handle());
+  for (OdDbObjectId table : roots_.tables) file_.rootHandles.push_back(table.handle());
   for (OdDbObjectId id :
        {roots_.viewportHeaders, roots_.namedObjects, roots_.multilineStyles, roots_.groups})
     file_.rootHandles.push_back(id.handle());

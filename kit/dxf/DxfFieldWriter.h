@@ -24,9 +24,7 @@ class DxfFieldWriter : public OdDbFields {
   void putPoint(int code, const OdGePoint3d& p);
   void putChain(const OdResBufPtr& chain);
   void flush();
-  // Marks the start of an object, which can then be taken back.
-  size_t tell() const { return out_.size(); }
-  void takeBack(size_t place) { out_.resize(place); }
+  void takeBack() { out_.resize(objectStart_); }  // the object that was begun last
   // An object that this file can't hold.
   void omit(OdDbObjectId id) { omitted_.insert(id); }
   bool omits() const { return !omitted_.empty(); }
@@ -75,6 +73,7 @@ class DxfFieldWriter : public OdDbFields {
   OdStreamBuf* stream_;
   bool binary_;
   std::string out_;                                      // what is not in the stream yet
+  size_t objectStart_ = 0;                               // in it
   std::unordered_map<OdDbObjectId, std::string> names_;  // as this file spells them
   uint32_t lastColor_ = 0;                               // and its nearest index
   int lastIndex_ = 0;

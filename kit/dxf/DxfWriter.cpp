@@ -13,12 +13,12 @@
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
 #include "kit/dxf/DxfFile.h"
+#include "kit/dxf/DxfHeader.h"
 #include "kit/dxf/DxfSimplify.h"
 
 namespace {
 
-constexpr int kOwners = 20;        // one above the other; a damaged drawing may have a ring of them
-constexpr size_t kRoom = 1 << 19;  // the writer's text is put into the file before it is full
+constexpr int kOwners = 20;  // one above the other; a damaged drawing may have a ring of them
 
 class DxfWriter {
  public:
@@ -50,7 +50,6 @@ class DxfWriter {
   QByteArray nameOf(const OdDbObject& object) const;
   void registerClasses();
   void omitOrphans();
-  void writeHeader();
   void writeClasses();
   void writeTables();
   void writeBlocks();
@@ -59,13 +58,12 @@ class DxfWriter {
 
   void writeStart(const char* name, const OdDbObject& object, int handleCode = 5);
   void writeEnd(const OdDbObject& object);
-  void writeEntityCommon(const OdDbEntity& entity);
   void writeEntity(OdDbEntity& entity);
 
   OdDbDatabase& db_;
   DxfFieldWriter out_;
   // Asked for with every entity.
-  OdDbObjectId model_, paper_, byLayer_;
+  OdDbObjectId model_, paper_;
   std::unordered_map<const OdRxClass*, Kind> kinds_;
   std::vector<OdDbObjectId> objects_;  // that are neither entities nor records
   std::vector<const OdDbModelerGeometry*> storedSolids_;
@@ -98,11 +96,12 @@ void DxfWriter::write() {
   db_.initialize();
   model_ = db_.getModelSpaceId();
   paper_ = db_.getPaperSpaceId();
-  byLayer_ = db_.getLinetypeByLayerId();
   if (!out_.since(OdDb::kR2000)) simplify();
   addMarks();
   registerClasses();
-  writeHeader();
+  section("HEADER");
+  dxfWriteHeader(out_);
+  endSection();
   if (out_.since(OdDb::kR13)) writeClasses();
   writeTables();
   writeBlocks();
@@ -195,24 +194,18 @@ void DxfWriter::addMark(OdDbEntity& e) {
   parts->end = db_.addObject(end, e.objectId());
 }
 
-static const OdDbForeignData* foreignOf(const OdDbObject& o) {
-  if (auto* proxy = dynamic_cast<const OdDbProxyEntity*>(&o)) return &proxy->foreign;
-  if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o)) return &proxy->foreign;
-  return nullptr;
-}
-
 const DxfWriter::Kind& DxfWriter::kindOf(const OdDbObject& o) {
   const auto [at, isNew] = kinds_.try_emplace(o.isA());
   if (isNew) {
     at->second.name = nameOf(o);
-    at->second.isPlain = !at->second.name.isEmpty() && o.isA()->appName.isEmpty() &&
-                         !foreignOf(o) && !o.isKindOf(OdDbModelerGeometry::rxClass());
+    at->second.isPlain = !at->second.name.isEmpty() && o.isA()->appName.isEmpty() && !o.foreign() &&
+                         !o.isKindOf(OdDbModelerGeometry::rxClass());
   }
   return at->second;
 }
 
 QByteArray DxfWriter::nameOf(const OdDbObject& o) const {
-  if (const OdDbForeignData* foreign = foreignOf(o)) {
+  if (const OdDbForeignData* foreign = o.foreign()) {
     // Data of a DWG file travel as a proxy's; groups only fit where they came from.
     if (!foreign->data.empty())
       return !out_.since(OdDb::kR14)                  ? ""
@@ -250,7 +243,7 @@ void DxfWriter::registerClasses() {
       lost += !o.isKindOf(OdDbVisualStyle::rxClass());  // nobody misses them
       continue;
     }
-    const OdDbForeignData* foreign = foreignOf(o);
+    const OdDbForeignData* foreign = o.foreign();
     const OdRxClass* type = o.saveAs(out_);
     otherClasses.note(o, type);
     if (!foreign && type->appName.isEmpty()) continue;
@@ -289,98 +282,6 @@ void DxfWriter::omitOrphans() {
       owner = owner->ownerId().get<OdDbObject>();
     if (owner && out_.omits(owner->objectId())) out_.omit(id);
   }
-}
-
-// Of the many variables that begin with R10 these are older.
-static bool isOldest(std::string_view variable) {
-  for (const std::string_view old :
-       {"INSBASE", "EXTMIN",   "EXTMAX", "LIMMIN", "LIMMAX", "FILLMODE", "MIRRTEXT", "LTSCALE",
-        "ATTMODE", "TEXTSIZE", "CLAYER", "LUNITS", "LUPREC", "AUNITS",   "AUPREC",   "PDMODE",
-        "PDSIZE",  "DIMSCALE", "DIMASZ", "DIMEXO", "DIMEXE", "DIMTXT",   "DIMTSZ"})
-    if (variable == old) return true;
-  return false;
-}
-
-void DxfWriter::writeHeader() {
-  section("HEADER");
-  auto variable = [&](const char* name) { out_.put(9, '$' + std::string(name)); };
-  variable("ACADVER");
-  for (const auto& [name, number] : kDxfVersions)
-    if (number == out_.version()) out_.put(1, name);
-  if (out_.since(OdDb::kR10)) {
-    variable("DWGCODEPAGE");
-    out_.put(3, std::string_view(odCodePageName(db_.codePage())));
-  }
-  for (const OdDbHeaderVar& v : odDbHeaderVars()) {
-    if (!v.code || !(out_.since(v.since) || isOldest(v.name))) continue;
-    // A mere switch until 2010. Readers refuse a variable under another code than its release has.
-    if (v.name == std::string_view("XCLIPFRAME") && !out_.since(OdDb::kR2010)) {
-      variable(v.name);
-      out_.putInteger(290, db_.header().XCLIPFRAME != 0);
-      continue;
-    }
-    std::visit(
-        [&](auto member) {
-          auto value = db_.header().*member;
-          using T = std::decay_t<decltype(value)>;
-          if constexpr (std::is_same_v<T, OdDbObjectId>) {
-            OdDbFields::Table table{};
-            OdString name;
-            switch (dxfHeaderName(v, table)) {
-              case DxfHeaderName::kHandle:
-                if (value.isNull()) return;
-                variable(v.name);
-                out_.putHandle(v.code, value.handle());
-                return;
-              case DxfHeaderName::kMlineStyle:
-                name = db_.dictionaryNamed("ACAD_MLINESTYLE")->nameAt(value);
-                break;
-              case DxfHeaderName::kRecord:
-                if (const auto* r = value.template get<OdDbSymbolTableRecord>())
-                  name = r->getName();
-                break;
-            }
-            variable(v.name);
-            out_.putText(v.code, name);
-            return;
-          } else {
-            // The only texts that can't be empty.
-            if constexpr (std::is_same_v<T, OdString>)
-              if (value.isEmpty() &&
-                  std::string_view(v.name).find("GUID") != std::string_view::npos)
-                return;
-            variable(v.name);
-            if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, int>)
-              out_.putInteger(v.code, value);
-            else if constexpr (std::is_same_v<T, double>)
-              v.code == 50 ? out_.angle(v.code, value) : out_.real(v.code, value);
-            else if constexpr (std::is_same_v<T, OdString>)
-              out_.putText(v.code, value);
-            else if constexpr (std::is_same_v<T, OdCmColor>)
-              out_.indexColor(v.code, value);
-            else if constexpr (std::is_same_v<T, OdGePoint2d>)
-              out_.point2d(v.code, value);
-            else
-              out_.putPoint(v.code, value);
-          }
-        },
-        v.member);
-  }
-  if (out_.since(OdDb::kR13) && !out_.since(OdDb::kR2000)) {
-    variable("DIMUNIT");
-    odDbDimUnitField(out_, 70, db_.rawHeader());
-    variable("DIMFIT");
-    odDbDimFitField(out_, 70, db_.rawHeader());
-  }
-  if (!out_.since(OdDb::kR2000) && out_.since(OdDb::kR10)) {
-    variable("HANDLING");  // objects have handles
-    out_.putInteger(70, 1);
-  }
-  if (out_.since(OdDb::kR10)) {
-    variable("HANDSEED");
-    out_.putHandle(5, db_.handseed());
-  }
-  endSection();
 }
 
 void DxfWriter::writeClasses() {
@@ -428,37 +329,6 @@ void DxfWriter::writeEnd(const OdDbObject& o) {
   if (out_.since(OdDb::kR12)) out_.putChain(o.xDataToSave(out_.version()));
 }
 
-void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
-  out_.subclass("AcDbEntity");
-  if (out_.since(OdDb::kR12)) {
-    const OdDbObject* owner = e.ownerId().get<OdDbObject>();
-    while (owner && owner->isKindOf(OdDbEntity::rxClass()))
-      owner = owner->ownerId().get<OdDbObject>();
-    if (owner && owner->objectId() == paper_) out_.putInteger(67, 1);
-  }
-  out_.putName(8, e.layerId());
-  if (const OdDbObjectId linetype = e.linetypeId(); linetype != byLayer_) out_.putName(6, linetype);
-  if (!e.color().isByLayer()) {
-    OdCmColor c = e.color();
-    out_.color(62, c);
-  }
-  if (!out_.since(OdDb::kR13)) return;
-  if (e.linetypeScale() != 1) out_.putReal(48, e.linetypeScale());
-  if (!e.isVisible()) out_.putInteger(60, 1);
-  if (out_.since(OdDb::kR2000) && e.lineWeight() != OdDb::kLnWtByLayer)
-    out_.putInteger(370, e.lineWeight());
-  if (out_.since(OdDb::kR2004) && e.transparency() != 0) out_.putInteger(440, e.transparency());
-  OdDbEntity::Rare rare = e.rare();
-  if (out_.since(OdDb::kR2000)) out_.ref(390, rare.plotStyle, OdDbFields::kHardPointer);
-  if (out_.since(OdDb::kR2007)) {
-    out_.ref(347, rare.material, OdDbFields::kHardPointer);
-    out_.ref(348, rare.fullVisualStyle, OdDbFields::kHardPointer);
-    if (rare.shadowFlags) out_.putInteger(284, rare.shadowFlags);
-  }
-  if (!rare.proxyGraphics.isEmpty())
-    out_.bytes(out_.since(OdDb::kR2010) ? 160 : 92, 310, rare.proxyGraphics);
-}
-
 void DxfWriter::writeEntity(OdDbEntity& e) {
   if (const auto at = standIns_.find(e.objectId()); at != standIns_.end()) {
     for (OdDbObjectId id : at->second)
@@ -469,15 +339,13 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
   if (auto* solid = dynamic_cast<OdDbModelerGeometry*>(&e); solid && solid->isBinary())
     storedSolids_.push_back(solid);
   const Kind& kind = kindOf(e);
-  if (out_.tell() > kRoom) out_.flush();
-  const size_t before = out_.tell();
+  writeStart(kind.isPlain ? kind.name : nameOf(e), e);
   try {
-    writeStart(kind.isPlain ? kind.name : nameOf(e), e);
-    writeEntityCommon(e);
+    e.sharedFields(out_);
     e.fields(out_);
     writeEnd(e);
   } catch (const OdError& error) {
-    out_.takeBack(before);
+    out_.takeBack();
     db_.messages.push_back(QStringLiteral("%1 %2 NOT saved: %3")
                                .arg(e.isA()->dxfName)
                                .arg(e.handle(), 0, 16)
@@ -495,17 +363,12 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
 
 void DxfWriter::writeTables() {
   section("TABLES");
-  for (const auto& [name, kind] : kDxfTables) {
-    const OdDb::DwgVersion first =
-        kind == OdDbFields::kBlocks                                      ? OdDb::kR13
-        : kind == OdDbFields::kRegApps || kind == OdDbFields::kDimStyles ? OdDb::kR12
-        : kind == OdDbFields::kUcs || kind == OdDbFields::kViewports     ? OdDb::kR10
-                                                                         : OdDb::kR9;
-    if (!out_.since(first)) continue;
+  for (const OdDbFields::Table kind : kDxfTables) {
+    if (!out_.since(odDbTableKind(kind).dxfSince)) continue;
     const OdDbSymbolTable& table = *db_.table(kind);
     const std::vector<OdDbObjectId> records = table.records();
     out_.put(0, "TABLE");
-    out_.put(2, name);
+    out_.put(2, std::string_view(odDbTableKind(kind).dxfName));
     if (out_.since(OdDb::kR13)) {
       out_.putHandle(5, table.handle());
       if (out_.since(OdDb::kR2000)) out_.putHandle(330, 0);
@@ -538,11 +401,11 @@ void DxfWriter::writeBlocks() {
     // Old files have one sheet, and R10 has none.
     if (!out_.since(OdDb::kR13) && (inEntities || block->isLayout())) continue;
     writeStart("BLOCK", *block->beginId.get<OdDbBlockBegin>());
-    writeEntityCommon(*block->beginId.get<OdDbBlockBegin>());
+    block->beginId.get<OdDbBlockBegin>()->sharedFields(out_);
     block->blockSectionFields(out_);
     if (!inEntities) block->forEachEntity([&](OdDbEntity& e) { writeEntity(e); });
     writeStart("ENDBLK", *block->endId.get<OdDbBlockEnd>());
-    writeEntityCommon(*block->endId.get<OdDbBlockEnd>());
+    block->endId.get<OdDbBlockEnd>()->sharedFields(out_);
     out_.subclass("AcDbBlockEnd");
   }
   endSection();

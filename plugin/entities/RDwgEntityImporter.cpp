@@ -5,8 +5,10 @@
 #include <algorithm>
 
 #include "host/entities/RBlockReferenceEntity.h"
+#include "host/entities/RHatchEntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "plugin/entities/RDwgBlockViews.h"
@@ -53,8 +55,9 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
   const OdRxClass* type = entity.isA();
   const auto* importer =
       static_cast<const RDwgEntityImporter*>(type->getX(RDwgEntityImporter::rxClass()));
-  // Many drawings hold a picture of what other programs can't know.
-  if (!importer && entity.rare().proxyGraphics.isEmpty())
+  // Many drawings hold a picture of what other programs can't know; some have nothing in them.
+  constexpr int kEmptyPicture = 8;
+  if (!importer && entity.rare().proxyGraphics.size() <= kEmptyPicture)
     return noteDropped(rdwgKindOf(entity) + " NOT imported");
   const auto lost = [&] {
     qWarning().noquote() << "RDwgImporter::importEntity: entity NOT imported: "
@@ -107,12 +110,13 @@ void RDwgImporter::importEntities(const OdDbDatabase& database) {
   const auto forgetViews = qScopeGuard([this] { blockViews_.reset(); });
   for (const bool anonymous : {false, true})
     blocks->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
-      const OdString& name = block.getName();
-      if (name.startsWith('*') == anonymous && !name.startsWith("*D")) importEntities(block);
+      if (block.getName().startsWith('*') == anonymous && !isDimensionPicture(block))
+        importEntities(block);
     });
 }
 
-void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
+void RDwgImporter::importEntities(const OdDbBlockTableRecord& block,
+                                  const OdGeMatrix3d& placement) {
   const RObject::Id id = getDocument().getBlockId(blockName(block));
   if (id == RObject::INVALID_ID) return;
   if (!walkedBlocks_.insert(&block).second) return;
@@ -120,17 +124,20 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
   setCurrentBlockId(id);
 
   // A damaged list may name an entity twice. Most lists rise, and so can't.
-  const std::vector<OdDbObjectId>& ids = block.listedEntities();
+  const std::vector<OdDbObjectId> ids = odDbDrawingOrder(block);
   const auto falls = [](OdDbObjectId a, OdDbObjectId b) { return a.handle() >= b.handle(); };
   const bool mayRepeat = std::adjacent_find(ids.begin(), ids.end(), falls) != ids.end();
   QSet<OdDbHandle> seen;
   for (const OdDbObjectId entityId : ids) {
     if (entityId.isErased() || seen.contains(entityId.handle())) continue;
     if (mayRepeat) seen.insert(entityId.handle());
-    if (const auto* entity = entityId.get<OdDbEntity>())
-      importEntity(*entity);
-    else
+    const auto* entity = entityId.get<OdDbEntity>();
+    if (!entity)
       qWarning() << "RDwgImporter::importEntity: odEntity is NULL.";
+    else if (placement.isIdentity())
+      importEntity(*entity);
+    else if (const OdDbEntityPtr placed = entity->getTransformedCopy(placement))
+      importSubEntity(*placed, *entity, true);
   }
 }
 
@@ -149,6 +156,16 @@ static bool hasPlace(const REntity& entity) {
     for (double d : {v.x, v.y, v.z})
       if (!(std::fabs(d) < kEndless)) return false;
   return true;
+}
+
+static bool isPaperWhite(const OdCmColor& color, const REntity& entity) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  constexpr int kWhiteIndex = 255;
+  if (color.method() == OdCmColor::kByIndex) return color.colorIndex() == kWhiteIndex;
+  if (color.method() != OdCmColor::kByColor || color.rgbValue() != kWhite) return false;
+  const auto* hatch = dynamic_cast<const RHatchEntity*>(&entity);
+  return hatch ? hatch->getData().isSolid()
+               : entity.getType() == RObject::Solid || entity.getType() == RObject::Trace;
 }
 
 void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
@@ -179,7 +196,8 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
 
   data.setLineweight(RLineweight::Lineweight(source.lineWeight()));
   data.setLinetypeScale(source.linetypeScale() > 0 ? source.linetypeScale() : 1.0);
-  data.setColor(RDwgServices::toRColor(source.color()));
+  data.setColor(isPaperWhite(source.color(), *entity) ? RDwgServices::paperWhite()
+                                                      : RDwgServices::toRColor(source.color()));
   data.setBlockId(getCurrentBlockId());
   data.setHidden(!source.isVisible());
   if (xDataEnabled_) importXData(source, *entity);

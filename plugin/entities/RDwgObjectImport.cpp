@@ -10,8 +10,10 @@
 #include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbViewport.h"
+#include "kit/graphics/OdPictureFile.h"
 #include "kit/modeler/OdModelerBody.h"
 #include "plugin/RDwgOwnProperty.h"
+#include "plugin/entities/RDwgEmbeddedPicture.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -136,15 +138,34 @@ struct RDwgMlineImporter {
   }
 };
 
-// The host shows no documents. A design draws a frame around each, which stays.
+// Documents arrive as the picture that they carry. Without one, the frame that a design draws
+// around each stays.
 struct RDwgOle2FrameImporter {
   static void import(RDwgImporter& importer, const OdDbOle2Frame& frame) {
+    const QImage picture = rdwgEmbeddedPicture(frame.compoundDocument);
+    const OdString file = picture.isNull()
+                              ? OdString()
+                              : odWritePictureFile(picture, RDwgServices::init()->pictureFolder());
+    if (!file.isEmpty()) return addPicture(importer, frame, file, picture.size());
     if (!importer.isDesign()) return importer.noteDropped(frame.isA()->dxfName + " NOT imported");
     importer.noteDropped("embedded document NOT imported: only its frame arrives");
     const OdDbOle2Frame::Rectangle& r = frame.position;
     const OdGePolyline3d outline(
         OdGePoint3dArray{r.lowerLeft, r.lowerRight, r.upperRight, r.upperLeft, r.lowerLeft});
     if (const OdDbEntityPtr line = odDbCurveOf(outline)) importer.importSubEntity(*line, frame);
+  }
+
+ private:
+  static void addPicture(RDwgImporter& importer, const OdDbOle2Frame& frame, const QString& file,
+                         const QSize& size) {
+    constexpr int kUsualLight = 50;  // of brightness and contrast
+    const OdDbOle2Frame::Rectangle& r = frame.position;
+    RImageData data(file, importer.toRVector(r.lowerLeft),
+                    importer.toRVector((r.lowerRight - r.lowerLeft) / size.width()),
+                    importer.toRVector((r.upperLeft - r.lowerLeft) / size.height()), kUsualLight,
+                    kUsualLight, 0);
+    data.setPixelSize(size);
+    rdwgAddEntity<RImageEntity>(importer, frame, std::move(data));
   }
 };
 

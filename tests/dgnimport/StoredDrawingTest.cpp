@@ -162,7 +162,7 @@ TEST_F(StoredDrawing, MayBeThatOfAnotherElement) {
   const auto link = odNew<OdDgDepLinkageElementId>();
   link->setApplicationKey(10000);
   link->setApplicationValue(17);
-  link->add(shared->elementId().getHandle());
+  link->appendRoot(shared->elementId().getHandle());
   addRecorded({{34, Bytes().u32({0}).f64({1e-3, 0, 0, 2 * mm, 0, 1e-3, 0, 0, 0, 0, 1e-3, 0})}})
       ->addLinkage(link);
   ASSERT_EQ(import(), OdImporter::kSuccess);

@@ -2,6 +2,7 @@
 #include <QMap>
 
 #include "host/document/RBlock.h"
+#include "host/document/RLinetype.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/entities/RHatchEntity.h"
@@ -78,6 +79,27 @@ TEST(Samples, EveryEntityArrives) {
     EXPECT_EQ(drawing.document.queryAllViews().size(), c.views);
     EXPECT_TRUE(drawing.document.getFileVersion().startsWith(c.version));
   }
+}
+
+TEST(Samples, LineTypesOfDesignsKeepTheirDashes) {
+  REQUIRE_SAMPLE(path, "dwg/chain-lines.dwg");
+  const Imported drawing(path);
+  const RDocument& d = drawing.document;
+  QMap<QString, int> dashes;
+  for (const RObject::Id id : d.queryAllLinetypes())
+    dashes[d.getLinetypeName(id).section('$', -1)] =
+        d.queryLinetypeDirect(id)->getPattern().getNumDashes();
+  EXPECT_EQ(dashes.value("{ Chain Double-Dash }"), 6);
+}
+
+TEST(Samples, WhatOnlyItsOwnProgramDrawsIsTold) {
+  REQUIRE_SAMPLE(boxes, "dwg/placeholder-boxes.dwg");
+  const Imported pipes(boxes);
+  EXPECT_EQ(pipes.all<RPolylineEntity>().size(), 1) << "the one that is no box";
+  EXPECT_TRUE(
+      pipes.messages.texts.contains("AECC_PIPE NOT imported: the drawing only has its box"));
+  REQUIRE_SAMPLE(empty, "dwg/long-solid.dwg");
+  EXPECT_TRUE(Imported(empty).messages.texts.contains("DRAWINGVIEW NOT imported (4 times)"));
 }
 
 TEST(Samples, PartsBelongTogether) {
