@@ -135,6 +135,7 @@ void DgnImporter::convert(OdDgDatabase& design) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   context.setColorPalette(getColorPalette(&design));
   const ChosenModels models = chooseModels(design, options());
+  if (models.reference) context.setBackgroundColor(models.reference->getBackgroundColor());
 
   // A drawing that has something in it keeps its settings.
   const bool isEmpty = !hasEntities(*drawing_);
@@ -160,11 +161,11 @@ void DgnImporter::convert(OdDgDatabase& design) {
 }
 
 void DgnImporter::takeUnits(const OdDgModel& model) {
-  constexpr int kEnglishSystem = 1;
+  constexpr int kMetricSystem = 2;
   const OdDgModelUnitDescription unit = model.getMasterUnit();
   drawing_->set(&OdDbHeader::INSUNITS, insertionUnitOfMeters(unit.denominator / unit.numerator));
   drawing_->set(&OdDbHeader::MEASUREMENT,
-                unit.system == kEnglishSystem ? OdDbDatabase::kEnglish : OdDbDatabase::kMetric);
+                unit.system == kMetricSystem ? OdDbDatabase::kMetric : OdDbDatabase::kEnglish);
 }
 
 OdString DgnImporter::resolveFontToShx(const OdString& fontName) const {

@@ -1,10 +1,12 @@
 #include "dgnimport/ModelLook.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/linkages/OdDgFillLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -60,6 +62,22 @@ uint32_t ModelLook::switches() const {
          !view->getHideTextFlag() * kTexts | view->getShowFillsFlag() * kFills |
          view->getShowPatternsFlag() * kPatterns | view->getShowTransparencyFlag() * kTransparency |
          view->getLevelSymbologyFlag() * kLevelSymbology;
+}
+
+bool ModelLook::isCutAway(const OdDgElement& element) const {
+  const OdDgModelPtr model =
+      cuts.empty() || !element.header().hasDisplay() ? nullptr : odDgModelOf(element);
+  const OdGeExtents3d box = element.header().display.range();
+  if (!model || !box.isValidExtents()) return false;
+  const double unit = model->convertUORsToWorkingUnits(1);
+  return std::any_of(cuts.begin(), cuts.end(), [&](const Cut& cut) {
+    const double middle = box.center().asVector().dot(cut.along) * unit;
+    const OdGeVector3d half = (box.max - box.min) / 2;
+    const double reach = (std::fabs(half.x * cut.along.x) + std::fabs(half.y * cut.along.y) +
+                          std::fabs(half.z * cut.along.z)) *
+                         unit;
+    return middle + reach < cut.from || middle - reach > cut.to;
+  });
 }
 
 bool ModelLook::isLevelVisible(uint32_t entryId) const {

@@ -47,6 +47,14 @@ struct ModelLook {
   // Only what has this display priority among the model's references, see OrderedReferences.h.
   std::optional<int64_t> part;
 
+  // The depths that sections show of the model: from where to where along a direction.
+  struct Cut {
+    OdGeVector3d along;
+    double from, to;
+  };
+  std::vector<Cut> cuts;
+  bool isCutAway(const OdDgElement& element) const;
+
   uint32_t switches() const;  // those that are on; without a view all but the level symbology
   bool shows(ViewSwitch what) const { return switches() & what; }
   bool isLevelVisible(uint32_t entryId) const;  // levels that the mask doesn't know are

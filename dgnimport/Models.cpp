@@ -149,6 +149,15 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   layout.paperWidth = paper.width;
   layout.paperHeight = paper.height;
   layout.plotPaperUnits = 1;
+  const OdGePoint3dArray corners = model.getSheetBoundary();
+  OdGeExtents3d box;
+  for (const OdGePoint3d& corner : corners)
+    box.addPoint(corner - model.getGlobalOrigin().asVector());
+  layout.limMin = box.min.convert2d();
+  layout.limMax = box.max.convert2d();
+  layout.plotFlags &= ~OdDbPlotSettings::kUseStandardScale;
+  layout.scaleNumerator = paper.width;
+  layout.scaleDenominator = corners[0].distanceTo(corners[1]);
   importWholeModel(model, *layout.getBlockTableRecordId().get<OdDbBlockTableRecord>());
 }
 

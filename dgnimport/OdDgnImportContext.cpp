@@ -54,13 +54,16 @@ const DgnProperties& OdDgnImportContext::options() const {
 }
 
 void OdDgnImportContext::setColorPalette(const OdDgPalette& palette) {
-  std::transform(palette.begin(), palette.end(), colorIndexes.begin(), exactColorIndex);
+  std::transform(palette.begin(), palette.end() - 1, colorIndexes.begin(), exactColorIndex);
   // The colour that shows on any background.
   if (palette[0] == 0 || palette[0] == 0xFFFFFF) colorIndexes[0] = 7;
 }
 
 void OdDgnImportContext::setBackgroundColor(uint32_t color) {
-  colorIndexes[255] = exactColorIndex(color);
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  constexpr uint8_t kAlwaysWhite = 255;  // 7 is black on white paper
+  backgroundColor = color;
+  colorIndexes[255] = color == kWhite ? kAlwaysWhite : exactColorIndex(color);
 }
 
 const ImportedObjects* OdDgnImportContext::getImportedObjects(OdDgElementId element) const {

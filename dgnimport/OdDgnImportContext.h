@@ -65,10 +65,12 @@ class OdDgnImportContext {
   bool hidePatterns = false;              // of elements that are exploded
   bool explodeTextNodes = false;          // as the option says, but for notes and tables
 
-  // The colour index that shows exactly the same as an entry of the palette; 0: none does.
+  // The colour index that shows exactly the same as an entry of the palette; 0: none does. The last
+  // entry is the background of the model, whatever the palette says.
   std::array<uint8_t, 256> colorIndexes{};
+  std::optional<uint32_t> backgroundColor;  // 0x00BBGGRR
   void setColorPalette(const OdDgPalette& palette);
-  void setBackgroundColor(uint32_t color);  // 0x00BBGGRR
+  void setBackgroundColor(uint32_t color);
 
   // --- what elements and table records have become
   // The object that stands for it, which from now on counts as used; null when there is none.

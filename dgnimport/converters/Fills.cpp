@@ -129,7 +129,10 @@ void importFillColor(const OdDgGraphicsElement& element, const Fill& fill, const
                      OdDbBlockTableRecord& block, Hatches& hatches) {
   if (!fill.color) return;
   hatches.push_back(appendCopy(area, element, block));
-  hatches.back()->setColor(dgnColorIndexToCmColor(element.database(), *fill.color));
+  SymbologyRecord own;
+  own.color = *fill.color;
+  hatches.back()->setColor(
+      dgnColorIndexToCmColor(element.database(), shownSymbology(element, own).color));
 }
 
 void importPatternAndGradient(const OdDgGraphicsElement& element, const Fill& fill,

@@ -25,9 +25,13 @@ struct ImportedReferences {
   std::map<OdString, size_t> looks;      // their numbers, by their descriptions
   // By the attachments that lead to them, and the part that is shown.
   std::map<std::pair<std::vector<OdGiId>, std::optional<int64_t>>, size_t> looksByPath;
-  std::map<size_t, OdDbObjectId> blocks;                           // by the look
-  std::map<std::pair<OdGiId, OdString>, OdDbObjectId> cellBlocks;  // by the cell and its look
-  std::map<std::pair<OdGiId, OdString>, OdDbObjectId> layers;      // by the level and its look
+  std::map<size_t, OdDbObjectId> blocks;  // by the look
+  struct CellBlock {
+    OdDbObjectId block;
+    OdDbObjectId owner;  // the block for which it was made
+  };
+  std::map<std::pair<OdGiId, OdString>, CellBlock> cellBlocks;  // by the cell and its look
+  std::map<std::pair<OdGiId, OdString>, OdDbObjectId> layers;   // by the level and its look
   std::set<OdGiId> arrivedModels;
 
   std::map<OdString, OdDbDatabasePtr> drawings;  // by path; null: it can't be read

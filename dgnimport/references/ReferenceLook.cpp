@@ -10,6 +10,7 @@
 #include "dgnimport/Layers.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/references/DrawingReferences.h"
+#include "dgnimport/references/SectionCut.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -70,7 +71,8 @@ ModelLook lookThrough(const Attachment& attachment, const OdDgModel& shown,
           display.lineStyleScale(),
           display.lineStyleScale(true),
           colorAdjustmentOf(attachment),
-          part};
+          part,
+          cutsThrough(attachment, shown, outer.cuts)};
 }
 
 void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
@@ -147,6 +149,14 @@ OdString describeLook(const SettingsInUse& use, OdDgDatabase& design) {
   return text;
 }
 
+OdString describeCuts() {
+  OdString text;
+  for (const ModelLook::Cut& cut : OdDgnImportContext::current().look.cuts)
+    text += odFormat(" cut %.9g %.9g %.9g %.9g %.9g", cut.along.x, cut.along.y, cut.along.z,
+                     cut.from, cut.to);
+  return text;
+}
+
 }  // namespace
 
 OdDgReferencePath referencePath() {
@@ -183,7 +193,7 @@ OdDgPalette buildReferenceColorTable(const Attachment& attachment, const OdDgDat
 OdString describeLookOf(const OdDgElement& cell) {
   SettingsInUse use;
   noteUse(cell, use);
-  return describeLook(use, *cell.database());
+  return describeLook(use, *cell.database()) + describeCuts();
 }
 
 OdString describeLookOfShared(const OdDgSharedCellDefinition& definition, bool hasLevels) {
@@ -221,6 +231,7 @@ std::optional<size_t> ShownReference::lookNumber() const {
 
   OdString look = keyOf(shown_) + '\n' + attachment_.getNamedGroupName() + '\n' +
                   describeLook(useOf(shown_), *shown_.database());
+  look += describeCuts();
   if (context_.look.part) look += "\npart " + OdString::number(qlonglong(*context_.look.part));
   for (OdDgElementId id : shown_.controlElements()) {
     const auto inner = id.open<Attachment>();

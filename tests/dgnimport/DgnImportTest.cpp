@@ -124,6 +124,8 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
     sheet->setMasterUnit(initUnitDefinition(30));
     sheet->setSheetWidth(41.5);
     sheet->setSheetHeight(29.7);
+    sheet->setSheetOrigin({5, 6});
+    sheet->setAnnotationScale(2);
     addLine({}, {x, 0, 0}, sheet);
     const auto view = OdDgView::createObject();
     view->setStringLinkage(1, x == 1 ? "First" : "Second");
@@ -141,6 +143,9 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
     ASSERT_TRUE(layout) << name;
     EXPECT_EQ(layout->paperWidth, 420);
     EXPECT_EQ(layout->paperSizeName, "ISO_A3_(420.00_x_297.00_MM)");
+    EXPECT_TRUE(layout->limMin.isEqualTo({5, 6}));
+    EXPECT_TRUE(layout->limMax.isEqualTo({5 + 83, 6 + 59.4}));
+    EXPECT_DOUBLE_EQ(layout->scaleNumerator / layout->scaleDenominator, 420 / 83.0);
     const auto lines = all<OdDbLine>(layout->getBlockTableRecordId());
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_NEAR(lines[0]->endPoint().x, x++, 1e-9);
