@@ -37,6 +37,7 @@ void DwfImporter::addMessage(const OdString& text) {
 }
 
 int DwfImporter::import() {
+  borrowedBlocks.clear();
   if (!properties_->database) return kInvalidFile;
   entityWriter.setDatabase(properties_->database);
   entityWriter.setColorRules(properties_->preserveColorIndices, properties_->dwgPalette);
@@ -44,7 +45,16 @@ int DwfImporter::import() {
   try {
     OdStreamBufPtr stream = properties_->stream;
     if (!stream) stream = odSystemServices()->createFile(properties_->dwfPath);
-    return importInput(*stream);
+    const OdDbHandle before = database().handseed();
+    const int result = importInput(*stream);
+    // Viewports and parts of models: none is a definition that somebody would insert.
+    database()
+        .table(OdDbFields::kBlocks)
+        ->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
+          if (block.handle() >= before && block.getLayoutId().isNull())
+            borrowedBlocks.push_back(block.handle());
+        });
+    return result;
   } catch (const DWFException& e) {
     addMessage(e.description());
     return resultOf(e);

@@ -129,11 +129,12 @@ OdImporterPtr RDwgImporter::createConverter(const char* moduleName, const char* 
 }
 
 OdDbDatabasePtr RDwgImporter::takeConverted(OdImporter& converter, const char* kind, int result,
-                                            const QString& reason) const {
+                                            const QString& reason) {
   if (result != OdImporter::kSuccess) {
     fail(textOfResult(result), reason);
     return nullptr;
   }
   qDebug() << "importing" << kind << "file: success";
+  borrowedBlocks_ = converter.borrowedBlocks;
   return converter.properties()->getAt("Database");
 }

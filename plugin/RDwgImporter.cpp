@@ -66,6 +66,7 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
   linetypeIds_.clear();
   layerIds_.clear();
   overallViewports_.clear();
+  borrowedBlocks_.clear();
   findHostViewports();
   dropped_.clear();
   skippedXData_.clear();
@@ -146,6 +147,7 @@ void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix)
   importLayers(database);
   importBlocks(database);
   importEntities(database);
+  removeUnseenBlocks(database);
   importViews(database);
   importVPorts(database);
   lockLayers();

@@ -156,6 +156,7 @@ class RDwgImporter : public RFileImporter {
   void importLayers(const OdDbDatabase& database);
   void importBlocks(const OdDbDatabase& database);
   void importEntities(const OdDbDatabase& database);
+  void removeUnseenBlocks(OdDbDatabase& database);
   void importViews(const OdDbDatabase& database);
   void importVPorts(const OdDbDatabase& database);
 
@@ -173,7 +174,7 @@ class RDwgImporter : public RFileImporter {
   OdDbDatabasePtr convertDwf(const QString& path);
   OdSmartPtr<OdImporter> createConverter(const char* moduleName, const char* kind) const;
   OdDbDatabasePtr takeConverted(OdImporter& converter, const char* kind, int result,
-                                const QString& reason) const;
+                                const QString& reason);
 
   void findHostViewports();
   void importDatabase(OdDbDatabase& database, const QString& suffix);
@@ -201,6 +202,7 @@ class RDwgImporter : public RFileImporter {
   QString currentLayer_;
   QSet<OdDbHandle> overallViewports_;
   std::unordered_set<const OdDbBlockTableRecord*> walkedBlocks_;
+  std::vector<uint64_t> borrowedBlocks_;  // their handles; see OdImporter
   std::shared_ptr<const OdDbDimensionUse> dimensionUse_;
   std::shared_ptr<RDwgBlockViews> blockViews_;     // of the drawing whose entities are walked
   QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block

@@ -162,8 +162,7 @@ struct Look {
   OdDbObjectId linetype;
 };
 Look lookOf(const OdDgDimension& d, SymbologyRecord symbology, const OdDbDatabase& drawing) {
-  const OdDgViewPtr& view = OdDgnImportContext::current().activeView;
-  if (view && view->getLevelSymbologyFlag())
+  if (OdDgnImportContext::current().look.shows(kLevelSymbology))
     applyLevelOverrideSymbology(d.getLevelId(), symbology.color, symbology.lineWeight,
                                 symbology.lineStyle);
   return {dgnColorIndexToCmColor(d.database(), symbology.color),

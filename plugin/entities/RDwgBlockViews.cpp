@@ -257,8 +257,7 @@ void RDwgBlockViews::addEntity(const OdDbEntity& entity, const OdGeExtents3d& bo
     return;
   }
   // Texts, dimensions and images can't be cut: their middle decides.
-  if (look.clip.locate({box.center(), box.center()}) != OdGiClipper::kOutside)
-    addWhole(entity, look.turn);
+  if (look.clip.shows(box.center())) addWhole(entity, look.turn);
 }
 
 void RDwgBlockViews::addReference(const OdDbBlockReference& reference, const Look& look) {
