@@ -9,6 +9,7 @@
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbRecords.h"
 
 namespace {
 
@@ -49,6 +50,11 @@ OdDbArrowLook odDbArrowLook(const OdDbDimVars& vars) {
   return {vars.DIMASZ * std::max(extent.x, extent.y), isStroke};
 }
 
+double odDbDimTextHeight(const OdDbDimVars& vars, double scale) {
+  const auto* style = vars.DIMTXSTY.get<OdDbTextStyleTableRecord>();
+  return style && style->textSize() > 0 ? style->textSize() : vars.DIMTXT * scale;
+}
+
 OdDbDimensionUse::OdDbDimensionUse(const OdDbDatabase& database) : database_(database) {
   const OdDbSymbolTable* blocks = database.table(OdDbFields::kBlocks);
   if (!blocks) return;
@@ -84,7 +90,8 @@ OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
     if (content == contents_.end() || !met.insert(block).second) continue;
     for (const OdDbDimension* dimension : content->second.dimensions) {
       if (!dimension->isVisible()) continue;
-      all.push_back(dimension->dimVars());
+      OdDbDimVars& vars = all.emplace_back(dimension->dimVars());
+      if (vars.DIMSCALE > 0) vars.DIMTXT = odDbDimTextHeight(vars, vars.DIMSCALE) / vars.DIMSCALE;
       if (asSeen) applyScale(all.back(), scale);
     }
     for (const OdDbBlockReference* reference : content->second.references)

@@ -18,6 +18,9 @@ struct OdDbArrowLook {
 };
 OdDbArrowLook odDbArrowLook(const OdDbDimVars& vars);
 
+// Of the letters, with the scale of the sizes; that of the text style counts first, and as it is.
+double odDbDimTextHeight(const OdDbDimVars& vars, double scale);
+
 class OdDbDimensionUse {
  public:
   explicit OdDbDimensionUse(const OdDbDatabase& database);
