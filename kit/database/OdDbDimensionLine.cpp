@@ -255,25 +255,27 @@ void OdDbDimensionPainter::draw(const Course& line, const OdString& label, bool 
   double heads[] = {headLength(false), headLength(true)};
 
   // The arrows, and the line outside: it leads to the text, or is as long as an arrow.
+  bool hasLineInside = plan.arrowsIn || vars.DIMTOFL;
   const bool isSuppressed = vars.DIMTIX && vars.DIMSOXD && !plan.arrowsIn;
   for (const bool second : {false, true}) {
     const double tip = second ? end : 0, out = second ? 1 : -1;
-    const double back = tip + (plan.arrowsIn ? 0 : out * heads[second]);
+    const bool isIn = plan.arrowsIn != dimension_.isArrowFlipped(second);
+    hasLineInside = hasLineInside || isIn;
+    const double back = tip + (isIn ? 0 : out * heads[second]);
     const bool hasArrow = !isSuppressed && !(second ? vars.DIMSD2 : vars.DIMSD1);
     if (!plan.textIn && !plan.isFree && out == plan.side)
       piece(line, back, plan.reach);
-    else if (hasArrow && !plan.arrowsIn)
+    else if (hasArrow && !isIn)
       piece(line, back, back + out * arrowSize);
-    if (hasArrow)
-      arrow(line.at(tip), line.at(tip + (plan.arrowsIn ? -out : out) * arrowSize), second);
+    if (hasArrow) arrow(line.at(tip), line.at(tip + (isIn ? -out : out) * arrowSize), second);
+    // Strokes may let the line inside run on beyond them; that length alone is not scaled.
+    heads[second] = !isIn ? 0 : heads[second] > 0 ? heads[second] : -vars.DIMDLE;
   }
   if (plan.hasHook) this->line(line.at(plan.reach), plan.hookEnd);
   if (plan.isFree && vars.DIMTMOVE == kWithLeader)
     this->line(line.at(end / 2), middle - plan.lie.up * plan.lie.height);
-  if (!plan.arrowsIn && !vars.DIMTOFL) return;
+  if (!hasLineInside) return;
 
-  // The line inside. Strokes may let it run on beyond them; that length alone is not scaled.
-  for (double& head : heads) head = !plan.arrowsIn ? 0 : head > 0 ? head : -vars.DIMDLE;
   const double way = line.wayTo(middle), a = heads[0], b = end - heads[1];
   const bool isCut =
       plan.textIn && plan.lie.isOnLine && line.at(way).distanceTo(middle) < plan.lie.height;
