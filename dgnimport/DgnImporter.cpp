@@ -119,7 +119,7 @@ int DgnImporter::import() {
 OdSmartPtr<OdDgHostAppServices> DgnImporter::prepareDgnServices() {
   OdSmartPtr<OdDgHostAppServices> services = options().dgnServices;
   if (services.isNull()) services = odNew<OdExDgnHostAppServices>(*this);
-  services->releaseRscLineStyleMap();  // the files may have changed since the last import
+  services->releaseSymbolResources();  // the files may have changed since the last import
   if (options().symbolResourceFiles.isEmpty()) return services;
   QStringList files;
   for (const OdString& file : options().symbolResourceFiles) files += file;

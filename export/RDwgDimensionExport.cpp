@@ -47,6 +47,8 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   if (font.toLower() != "standard") {
     TextStyle style;
     (RFontList::isCadFont(font, QString()) ? style.fontFile : style.typeface) = font;
+    if (style.typeface.isEmpty())
+      style.bigFontFile = getDocument().getVariable("$BIGFONT").toString();
     textStyle = addTextStyle("KELMODimTextStyle", style);
   }
   if (textStyle.isNull()) {
@@ -60,6 +62,7 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   vars = database->header();  // which has the document's settings by now
   vars.DIMTXSTY = textStyle;
   vars.DIMTAD = 1;
+  vars.DIMPOST = OdString();
   // The labels are complete, and nobody hid a line.
   for (auto off : {&OdDbDimVars::DIMSAH, &OdDbDimVars::DIMTIH, &OdDbDimVars::DIMTOL,
                    &OdDbDimVars::DIMLIM, &OdDbDimVars::DIMALT, &OdDbDimVars::DIMSE1,
@@ -159,8 +162,9 @@ void RDwgExporter::exportDimCommon(OdDbDimension& dimension, RDimensionEntity& e
   dimension.setDimVar(&OdDbDimVars::DIMTMOVE, 2);
   // As typed: with the measured number in it, the label would never change again.
   OdString label = RDwgServices::toOdString(data.getMeasurement(false));
-  if (database->header().DIMALT) label = odDbWithSecondUnit(label, database->header());
-  dimension.setDimensionText(label);
+  const bool isAngle = entity.getType() == RObject::DimAngular;
+  if (label.isEmpty() && !isAngle) label = odDbWithStyleWords(label, database->header());
+  dimension.setDimensionText(label == "<>" ? OdString() : label);
   dimension.setTextPosition(RDwgServices::toOdGePoint3d(data.getTextPosition()));
   if (data.hasCustomTextPosition())
     dimension.useSetTextPosition();
@@ -184,6 +188,7 @@ OdDbEntityPtr RDwgExporter::exportLeaderEntity(OdDbBlockTableRecord& block, RLea
   const RLeaderData& data = entity.getData();
   auto leader = newEntity<OdDbLeader>(block, entity);
   leader->setDimensionStyle(dimensionStyleId);
+  leader->setDimVar(&OdDbDimVars::DIMCLRD, OdCmColor(OdCmColor::kByBlock));
   for (int i = 0; i < data.countVertices(); ++i)
     leader->appendVertex(RDwgServices::toOdGePoint3d(data.getVertexAt(i)));
   if (!RMath::fuzzyCompare(data.getDimScale(true), database->header().DIMSCALE)) {

@@ -4,7 +4,6 @@
 #include <QDir>
 #include <QFileInfo>
 
-#include "host/core/RSettings.h"
 #include "host/document/RLayer.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "kit/database/ExFieldEvaluator.h"
@@ -62,8 +61,7 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
     return false;
   }
 
-  flat_ = RSettings::getBoolValue("DxfDwg/ImportFlat", false);
-  xDataEnabled_ = RSettings::isXDataEnabled();
+  settings_ = RSettings::read<RImportSettings>();
   lockedLayers_.clear();
   linetypeIds_.clear();
   layerIds_.clear();
@@ -74,7 +72,6 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
   currentLayer_.clear();
   dxfServices_.reset();
   getDocument().setDimensionFont(QString(), &getTransaction());
-  appId_ = RSettings::getAppId();
   dxfServices_.detectVersion2Format(fileName);
 
   QString correctedCopy;
@@ -94,7 +91,9 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
     const char* stage = "4";  // as the log calls the set-up; "3" are the steps of the import
     try {
       RDwgServices::init()->searchFolders = QStringList(file.absolutePath());
-      const RDwgEntityImporters attached;
+      isDesign_ = path.endsWith(".dgn", Qt::CaseInsensitive);
+      isDwf_ = path.endsWith(".dwf", Qt::CaseInsensitive);
+      const RDwgEntityImporters attached(isDesign_);
       if (const OdDbDatabasePtr database = loadDrawing(path, fileName)) {
         stage = "3";
         importDatabase(*database, file.suffix());

@@ -9,6 +9,7 @@
 #include <unordered_set>
 
 #include "host/core/RDxfServices.h"
+#include "host/exchange/RExchangeSettings.h"
 #include "host/exchange/RImporter.h"
 #include "plugin/services/RDwgServices.h"
 
@@ -31,7 +32,11 @@ class RDwgImporter : public RFileImporter {
 
   // Takes the properties that all entities share from the source and puts the new entity into the
   // document, in the block that is being walked.
-  void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity);
+  void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
+    importCommon(source, entity, source.color());
+  }
+  void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity,
+                    const OdCmColor& color);
   // Hands an entity to the importer of its class. An error costs that entity only.
   void importEntity(const OdDbEntity& entity);
   // The same for a piece of an entity, which arrives with the properties and the handle of that
@@ -46,9 +51,10 @@ class RDwgImporter : public RFileImporter {
   // Tells the user at the end what could not be brought over: each text once, with its number.
   void noteDropped(const QString& message) { ++dropped_[message]; }
 
-  bool isFlat() const { return flat_; }  // all z are 0
-  void setFlat(bool flat) { flat_ = flat; }
-  const QString& getAppId() const { return appId_; }
+  const RImportSettings& settings() const { return settings_; }
+  bool isFlat() const { return settings_.flat; }
+  void setFlat(bool flat) { settings_.flat = flat; }
+  const QString& getAppId() const { return settings_.applicationId; }
   bool isOverallViewport(OdDbHandle handle) const { return overallViewports_.contains(handle); }
   // The viewport for the whole sheet that the current block had before the import, once; else null.
   QSharedPointer<REntity> takeHostViewport();
@@ -57,13 +63,13 @@ class RDwgImporter : public RFileImporter {
     if constexpr (std::is_same_v<T, OdGePoint2d> || std::is_same_v<T, OdGeVector2d>)
       return RDwgServices::toRVector(value);
     else
-      return RDwgServices::toRVector(value, flat_);
+      return RDwgServices::toRVector(value, isFlat());
   }
   QList<RVector> toRVectorList(const OdGePoint2dArray& points) const {
     return RDwgServices::toRVectorList(points);
   }
   QList<RVector> toRVectorList(const OdGePoint3dArray& points) const {
-    return RDwgServices::toRVectorList(points, flat_);
+    return RDwgServices::toRVectorList(points, isFlat());
   }
   // A text of the drawing.
   QString text(const OdString& s) const { return RDwgServices::toQString(s, getCodec()); }
@@ -74,10 +80,10 @@ class RDwgImporter : public RFileImporter {
   class WithoutXData {
    public:
     explicit WithoutXData(RDwgImporter& importer)
-        : importer_(importer), before_(importer.xDataEnabled_) {
-      importer.xDataEnabled_ = false;
+        : importer_(importer), before_(importer.settings_.customProperties) {
+      importer.settings_.customProperties = false;
     }
-    ~WithoutXData() { importer_.xDataEnabled_ = before_; }
+    ~WithoutXData() { importer_.settings_.customProperties = before_; }
     WithoutXData(const WithoutXData&) = delete;
 
    private:
@@ -104,6 +110,7 @@ class RDwgImporter : public RFileImporter {
     return isQuillex() && getVersion() < getCompVersion(major, minor, patch);
   }
   bool isDesign() const { return isDesign_; }  // converted from a DGN file
+  bool isDwf() const { return isDwf_; }
   bool getVersion2Compatibility() const { return getMajorVersion() == 2; }
   bool getVersion3_1Compatibility() const {
     return getMajorVersion() == 3 && !isVersionAfter(3, 1, 0);
@@ -186,11 +193,12 @@ class RDwgImporter : public RFileImporter {
   // Gives an object its handle of the drawing and puts it into the document.
   void store(const QSharedPointer<RObject>& object, OdDbHandle handle);
 
+  RImportSettings settings_;
   RDxfServices dxfServices_;
-  bool isDesign_ = false;
+  bool isDesign_ = false, isDwf_ = false;
   std::unordered_map<OdDbObjectId, RObject::Id> linetypeIds_, layerIds_;
   QStringList lockedLayers_;
-  QString currentLayer_, appId_;
+  QString currentLayer_;
   QSet<OdDbHandle> overallViewports_;
   std::unordered_set<const OdDbBlockTableRecord*> walkedBlocks_;
   std::shared_ptr<const OdDbDimensionUse> dimensionUse_;
@@ -198,5 +206,4 @@ class RDwgImporter : public RFileImporter {
   QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block
   QMap<QString, int> dropped_;
   QMap<int, int> skippedXData_;  // how many items of each group code
-  bool flat_ = false, xDataEnabled_ = false;
 };

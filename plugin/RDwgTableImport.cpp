@@ -3,13 +3,13 @@
 #include <QFileInfo>
 
 #include "host/core/RFontList.h"
-#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/document/RLayer.h"
 #include "host/document/RLinetype.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDgnLSDraw.h"
+#include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
@@ -93,8 +93,12 @@ void RDwgImporter::importLinetypes(const OdDbDatabase& database) {
       });
 }
 
-// The host has one font for all dimensions: that of the style which our own exporter writes.
+// The host has one font for all dimensions: that of the style which our own exporter writes, or
+// that of most dimensions.
 void RDwgImporter::importDimStyles(const OdDbDatabase& database) {
+  OdDbObjectId textStyle;
+  if (database.hadAny(OdDbDimension::rxClass()))
+    textStyle = isDesign_ ? database.header().DIMTXSTY : dimensionUse_->usualVars().DIMTXSTY;
   bool found = false;
   forEachRecord<OdDbDimStyleTableRecord>(
       database, OdDbFields::kDimStyles, "dimension style", [&](const auto& record) {
@@ -102,18 +106,17 @@ void RDwgImporter::importDimStyles(const OdDbDatabase& database) {
         qDebug() << "dim style" << record.getName();
         if (record.getName() != "KELMODimStyle") return;
         found = true;
-        const auto* style = record.vars.DIMTXSTY.template get<OdDbTextStyleTableRecord>();
-        if (!style) return;
-        const OdString typeface = style->font().typeface;
-        const QString font = text(typeface.isEmpty() ? style->fileName() : typeface);
-        qDebug() << "set dim font:" << font;
-        getDocument().setDimensionFont(font, &getTransaction());
+        textStyle = record.vars.DIMTXSTY;
       });
+  const auto* style = textStyle.get<OdDbTextStyleTableRecord>();
+  if (!style) return;
+  const OdString typeface = style->font().typeface;
+  const QString font = text(typeface.isEmpty() ? style->fileName() : typeface);
+  qDebug() << "set dim font:" << font;
+  getDocument().setDimensionFont(font, &getTransaction());
 }
 
 void RDwgImporter::importLayers(const OdDbDatabase& database) {
-  const bool showFrozen = RSettings::getBoolValue("LayerListZor/ShowFrozen", false);
-  const bool freeze = RSettings::getBoolValue("LayerListZor/FreezeLayer", true);
   const RObject::Id continuous = getDocument().getLinetypeId("CONTINUOUS");
   forEachRecord<OdDbLayerTableRecord>(
       database, OdDbFields::kLayers, "layer", [&](const auto& record) {
@@ -125,12 +128,13 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
         QString name = text(record.getName());
         RDxfServices::fixLayerName(name);
         bool frozen = record.isFrozen(), off = record.isOff();
-        if (!showFrozen) {
+        if (!settings_.showFrozen) {
           off = frozen || off;
-          frozen = freeze && off;
+          frozen = settings_.freezeHidden && off;
         }
         const OdCmColor& color = record.color();
-        const RColor shown = color == OdCmColor::index(255)
+        constexpr int kWhite = 255;
+        const RColor shown = color == OdCmColor::index(kWhite)
                                  ? RDwgServices::paperWhite()
                                  : RColor(color.red(), color.green(), color.blue());
         const auto layer =
@@ -138,11 +142,11 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
                                            RLineweight::Lineweight(record.lineWeight()), off);
         layer->setPlottable(record.isPlottable());
         if (record.isLocked()) lockedLayers_.append(name);
-        if (xDataEnabled_) importXData(record, *layer);
-        if (rdwgTakeFlag(*layer, appId_, "collapsed", "1")) layer->setCollapsed(true);
-        if (rdwgTakeFlag(*layer, appId_, "snappable", "0")) layer->setSnappable(false);
-        if (rdwgTakeFlag(*layer, appId_, "plottable", "0"))
-          layer->setPlottable(false);  // of releases before 2000
+        if (settings_.customProperties) importXData(record, *layer);
+        if (rdwgTakeFlag(*layer, getAppId(), "collapsed", "1")) layer->setCollapsed(true);
+        if (rdwgTakeFlag(*layer, getAppId(), "snappable", "0")) layer->setSnappable(false);
+        if (rdwgTakeFlag(*layer, getAppId(), "plottable", "0"))
+          layer->setPlottable(false);  // of releases before R13
         store(layer, record.handle());
       });
 }
@@ -199,7 +203,6 @@ QString RDwgImporter::blockName(const OdDbBlockTableRecord& block) const {
 }
 
 void RDwgImporter::importBlocks(const OdDbDatabase& database) {
-  const bool withDimBlocks = RSettings::getImportRecomputedDimBlocks();
   forEachRecord<OdDbBlockTableRecord>(
       database, OdDbFields::kBlocks, "block", [&](const auto& record) {
         RObject::Id layout = RObject::INVALID_ID;
@@ -207,7 +210,7 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         const bool isRemoved = !record.getLayoutId().isNull() && !record.getLayoutId().isValid();
         if (isRemoved && record.entities().empty()) return;
         if (!record.getLayoutId().isNull()) layout = importLayout(record.getLayoutId());
-        if (!withDimBlocks && isDimensionPicture(record)) return;
+        if (!settings_.drawnDimensions && isDimensionPicture(record)) return;
         QString name = blockName(record);
         RDxfServices::fixBlockName(name);
         const auto block =
@@ -216,7 +219,7 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         if (!isDesign_ && record.isFromExternalReference() && record.entities().empty())
           noteDropped("reference to \"" + text(record.pathName()) + "\" NOT imported");
         importXData(record, *block);
-        rdwgFoldProperty(*block, appId_, "hidden", [&](const QString& hidden) {
+        rdwgFoldProperty(*block, getAppId(), "hidden", [&](const QString& hidden) {
           if (!block->isModelSpace()) block->setHidden(hidden.toLower() == "true");
           return true;
         });

@@ -18,8 +18,9 @@ struct OdDbArrowLook {
 };
 OdDbArrowLook odDbArrowLook(const OdDbDimVars& vars);
 
-// Of the letters, with the scale of the sizes; that of the text style counts first, and as it is.
-double odDbDimTextHeight(const OdDbDimVars& vars, double scale);
+// The variables in force, with the text as high as it was last drawn: some programs don't keep to
+// what they write there, and a style may leave the size to the scale of annotations.
+OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension);
 
 class OdDbDimensionUse {
  public:

@@ -10,7 +10,13 @@
 ODRX_DEFINE(OdDbLeader)
 ODRX_DEFINE(OdDbFcf)
 
+OdCmColor OdDbLeader::lineColor() const {
+  const OdCmColor ofStyle = dimVars().DIMCLRD;
+  return !ofStyle.isByBlock() ? ofStyle : !color_.isByBlock() ? color_ : color();
+}
+
 void OdDbLeader::fields(OdDbFields& f) {
+  if (!f.reading()) color_ = color();
   f.subclass("AcDbLeader");
   if (f.dxf()) {
     f.record(3, dimStyle_, OdDbFields::kDimStyles);
@@ -145,7 +151,7 @@ OdResult OdDbLeader::explode(std::vector<OdDbEntityPtr>& into) const {
         odDbArrow(vars.DIMLDRBLK, vertices_[0], back.normal(), normal_, vars.DIMASZ * scale));
   for (const OdDbEntityPtr& piece : pieces) {
     piece->setPropertiesFrom(this);
-    if (!vars.DIMCLRD.isByBlock()) piece->setColor(vars.DIMCLRD);
+    piece->setColor(lineColor());
     into.push_back(piece);
   }
   return eOk;

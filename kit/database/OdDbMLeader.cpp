@@ -134,15 +134,33 @@ OdSmartPtr<OdDbMText> OdDbMLeader::mText() const {
   return t;
 }
 
-OdDbEntityPtr OdDbMLeader::frame() const {
-  const OdSmartPtr<OdDbMText> text = textFrame ? mText() : nullptr;
-  if (!text) return nullptr;
+bool OdDbMLeader::textBox(OdGeExtents3d& box, OdGeMatrix3d& place) const {
+  const OdSmartPtr<OdDbMText> text = mText();
+  if (!text) return false;
   const OdGeVector3d up = text->normal().cross(text->direction());
-  const OdGeMatrix3d place =
-      OdGeMatrix3d::coordSystem(text->location(), text->direction(), up, text->normal());
-  OdGeExtents3d box;
-  if (text->transformBy(place.inverse()) != eOk || text->getGeomExtents(box) != eOk) return nullptr;
+  place = OdGeMatrix3d::coordSystem(text->location(), text->direction(), up, text->normal());
+  return text->transformBy(place.inverse()) == eOk && text->getGeomExtents(box) == eOk;
+}
 
+OdGePoint3dArray OdDbMLeader::landingOf(const Leader& leader) const {
+  OdGePoint3dArray points;
+  if (!dogleg || !(leader.doglegLength > 0)) return points;
+  const OdGeVector3d along = leader.doglegDirection;
+  points.append(leader.landing + along * leader.doglegLength);
+  const int attachment =
+      along.dot(content.direction) < 0 ? content.rightAttachment : content.leftAttachment;
+  const bool isUnderlined = attachment == 5 || attachment == 6 || attachment == 8;
+  OdGeExtents3d box;
+  OdGeMatrix3d place;
+  if (isUnderlined && textBox(box, place))
+    points.append(points.last() + along * (content.landingGap + box.max.x - box.min.x));
+  return points;
+}
+
+OdDbEntityPtr OdDbMLeader::frame() const {
+  OdGeExtents3d box;
+  OdGeMatrix3d place;
+  if (!textFrame || !textBox(box, place)) return nullptr;
   const OdGeVector3d gap(content.landingGap, content.landingGap, 0);
   const OdGePoint3d low = box.min - gap, high = box.max + gap;
   OdGePoint3dArray corners{low, {high.x, low.y, 0}, high, {low.x, high.y, 0}, low};
@@ -431,10 +449,10 @@ OdResult OdDbMLeader::explode(std::vector<OdDbEntityPtr>& into) const {
   };
   const OdDbObjectId usualArrow = arrow;
   for (const Leader& l : leaders) {
-    const OdGePoint3d end = l.landing + l.doglegDirection * (dogleg ? l.doglegLength : 0);
+    const OdGePoint3dArray landing = landingOf(l);
     for (const Line& line : l.lines) {
       OdGePoint3dArray points = pathOf(l, line);
-      if (!end.isEqualTo(l.landing)) points.append(end);
+      for (const OdGePoint3d& p : landing) points.append(p);
       if (points.size() < 2) continue;
       add(odDbCurveOf(OdGePolyline3d(points)), leaderColor);
       const OdGeVector3d back = points[0] - points[1];

@@ -64,7 +64,8 @@ void OdDbMText::fields(OdDbFields& f) {
     f.real(43, actualHeight);
     f.real(42, actualWidth);
     f.text(1, contents_);
-    f.record(7, style_, OdDbFields::kTextStyles);
+    if (!f.reading()) style_ = textStyle();
+  f.record(7, style_, OdDbFields::kTextStyles);
   }
   if (f.reading()) {
     if (attachment_ < kTopLeft || attachment_ > kBottomRight) attachment_ = kTopLeft;
@@ -141,6 +142,7 @@ OdString withoutCodes(const OdString& s) {
       plain += control == 'J'   ? QChar('\n')
                : control == 'I' ? QChar(' ')
                : control == 'M' ? QChar()
+               : control == ' ' ? QChar('^')
                                 : control;
       continue;
     }
@@ -259,6 +261,7 @@ OdString escapeMText(const OdString& text) {
   for (QChar c : text) {
     if (c == '\\' || c == '{' || c == '}') escaped += '\\';
     escaped += c;
+    if (c == '^') escaped += ' ';  // else it makes the next letter a control character
   }
   return escaped;
 }

@@ -355,6 +355,11 @@ void OdDbDimStyleTableRecord::fields(OdDbFields& f) {
   if (!f.reading() && !f.holds(vars.DIMTXSTY))
     vars.DIMTXSTY = f.database()->getTextStyleStandardId();
   nameFields(f, "AcDbDimStyleTableRecord");
+  // Before R13 a style says nothing of units.
+  if (f.reading() && !f.since(OdDb::kR13))
+    for (auto unit : {&OdDbDimVars::DIMLUNIT, &OdDbDimVars::DIMDEC, &OdDbDimVars::DIMAUNIT,
+                      &OdDbDimVars::DIMADEC})
+      vars.*unit = f.database()->header().*unit;
   odDbDimVarFields(f, vars);
   if (f.dxf() && f.since(OdDb::kR13) && !f.since(OdDb::kR2000)) {
     odDbDimUnitField(f, 270, vars);

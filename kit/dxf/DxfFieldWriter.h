@@ -2,7 +2,6 @@
 #pragma once
 
 #include <unordered_map>
-#include <unordered_set>
 
 #include "kit/database/OdDbFields.h"
 #include "kit/database/OdDbObject.h"
@@ -25,13 +24,6 @@ class DxfFieldWriter : public OdDbFields {
   void putChain(const OdResBufPtr& chain);
   void flush();
   void takeBack() { out_.resize(objectStart_); }  // the object that was begun last
-  // An object that this file can't hold.
-  void omit(OdDbObjectId id) { omitted_.insert(id); }
-  bool omits() const { return !omitted_.empty(); }
-  bool omits(OdDbObjectId id) const { return omitted_.count(id); }
-  bool holds(OdDbObjectId id) const override {
-    return OdDbFields::holds(id) && (omitted_.empty() || !omitted_.count(id));
-  }
   // Groups that nobody understood when the object was read: each follows the section that it stood
   // in, when that section is written, or else behind the last one.
   void setRest(const std::vector<OdDbObject::RawGroup>* rest);
@@ -77,7 +69,6 @@ class DxfFieldWriter : public OdDbFields {
   std::unordered_map<OdDbObjectId, std::string> names_;  // as this file spells them
   uint32_t lastColor_ = 0;                               // and its nearest index
   int lastIndex_ = 0;
-  std::unordered_set<OdDbObjectId> omitted_;
   const std::vector<OdDbObject::RawGroup>* rest_ = nullptr;
   std::vector<bool> written_;
   const char* section_ = nullptr;

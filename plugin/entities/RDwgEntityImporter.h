@@ -14,10 +14,11 @@ class RDwgEntityImporter : public OdRxObject {
   const Import import;
 };
 
-// Attached from construction to destruction: one import at a time.
+// Attached from construction to destruction: one import at a time. A design draws more of some
+// entities than a drawing.
 class RDwgEntityImporters {
  public:
-  RDwgEntityImporters();
+  explicit RDwgEntityImporters(bool forDesign);
   ~RDwgEntityImporters();
   RDwgEntityImporters(const RDwgEntityImporters&) = delete;
 };
@@ -44,6 +45,7 @@ RDwgEntityImportList rdwgTextImports();
 RDwgEntityImportList rdwgBlockReferenceImports();
 RDwgEntityImportList rdwgDimensionImports();
 RDwgEntityImportList rdwgObjectImports();
+RDwgEntityImportList rdwgDesignImports();
 
 // What messages call an entity: "MLINE".
 QString rdwgKindOf(const OdDbEntity& entity);
@@ -60,8 +62,13 @@ void importBlockAttributes(RDwgImporter& importer, const OdDbBlockReference& ref
 
 // The host entity of a drawing entity, with its shared properties, in the document.
 template <class Entity, class Data>
-QSharedPointer<Entity> rdwgAddEntity(RDwgImporter& importer, const OdDbEntity& source, Data data) {
+QSharedPointer<Entity> rdwgAddEntity(RDwgImporter& importer, const OdDbEntity& source, Data data,
+                                     const OdCmColor& color) {
   auto entity = QSharedPointer<Entity>::create(&importer.getDocument(), std::move(data));
-  importer.importCommon(source, entity);
+  importer.importCommon(source, entity, color);
   return entity;
+}
+template <class Entity, class Data>
+QSharedPointer<Entity> rdwgAddEntity(RDwgImporter& importer, const OdDbEntity& source, Data data) {
+  return rdwgAddEntity<Entity>(importer, source, std::move(data), source.color());
 }

@@ -128,26 +128,14 @@ struct RDwgRegionImporter {
   }
 };
 
-// The host has no multilines. Those of a design are too often what it is about to be left out.
-struct RDwgMlineImporter {
-  static void import(RDwgImporter& importer, const OdDbMline& mline) {
-    std::vector<OdDbEntityPtr> pieces;
-    if (!importer.isDesign() || mline.explode(pieces) != eOk)
-      return importer.noteDropped(mline.isA()->dxfName + " NOT imported");
-    for (const OdDbEntityPtr& piece : pieces) importer.importSubEntity(*piece, mline);
-  }
-};
-
-// Documents arrive as the picture that they carry. Without one, the frame that a design draws
-// around each stays.
+// Documents arrive as the picture that they carry, else as their frame.
 struct RDwgOle2FrameImporter {
   static void import(RDwgImporter& importer, const OdDbOle2Frame& frame) {
     const QImage picture = rdwgEmbeddedPicture(frame.compoundDocument);
-    const OdString file = picture.isNull()
-                              ? OdString()
-                              : odWritePictureFile(picture, RDwgServices::init()->pictureFolder());
+    const QString file = picture.isNull()
+                             ? QString()
+                             : odWritePictureFile(picture, RDwgServices::init()->pictureFolder());
     if (!file.isEmpty()) return addPicture(importer, frame, file, picture.size());
-    if (!importer.isDesign()) return importer.noteDropped(frame.isA()->dxfName + " NOT imported");
     importer.noteDropped("embedded document NOT imported: only its frame arrives");
     const OdDbOle2Frame::Rectangle& r = frame.position;
     const OdGePolyline3d outline(
@@ -169,13 +157,26 @@ struct RDwgOle2FrameImporter {
   }
 };
 
+// The host has no multilines. Those of a design are too often what it is about to be left out.
+struct RDwgMlineImporter {
+  static void import(RDwgImporter& importer, const OdDbMline& mline) {
+    std::vector<OdDbEntityPtr> pieces;
+    if (mline.explode(pieces) != eOk)
+      return importer.noteDropped(mline.isA()->dxfName + " NOT imported");
+    for (const OdDbEntityPtr& piece : pieces) importer.importSubEntity(*piece, mline);
+  }
+};
+
 }  // namespace
 
 RDwgEntityImportList rdwgObjectImports() {
   return {rdwgEntityImport<OdDbRasterImage, RDwgImageImporter>(),
-          rdwgEntityImport<OdDbMline, RDwgMlineImporter>(),
           rdwgEntityImport<OdDbOle2Frame, RDwgOle2FrameImporter>(),
           rdwgEntityImport<OdDbViewport, RDwgViewportImporter>(),
           rdwgEntityImport<OdDb3dSolid, RDwg3dSolidImporter>(),
           rdwgEntityImport<OdDbRegion, RDwgRegionImporter>()};
+}
+
+RDwgEntityImportList rdwgDesignImports() {
+  return {rdwgEntityImport<OdDbMline, RDwgMlineImporter>()};
 }

@@ -392,6 +392,30 @@ TEST_F(Exporter, DimensionsAreDrawnAsTheDocumentSays) {
   EXPECT_EQ(texts, (QStringList{"1000,0", "100,0"}));
 }
 
+TEST_F(Exporter, TheStyleOfDimensionsAddsNothingToTheirLabels) {
+  for (const auto variable : {KV::DIMTOL, KV::DIMLIM, KV::DIMALT, KV::DIMSE1, KV::DIMSD2})
+    document.setKnownVariable(variable, true);
+  document.setKnownVariable(KV::DIMPOST, " mm");
+  document.setKnownVariable(KV::DIMDEC, 0);
+  document.setKnownVariable(KV::DIMALTD, 1);
+  document.setKnownVariable(KV::DIMALTF, 0.1);
+  RDimRotatedData typed = dimensionOf(100, 1);
+  typed.setText("about <>");
+  add<RDimRotatedEntity>(dimensionOf(100, 1));
+  add<RDimRotatedEntity>(typed);
+  ASSERT_TRUE(save());
+  const OdDbDatabasePtr drawing = savedDrawing();
+  QStringList texts;
+  for (OdDbObjectId id : drawing->allObjects()) {
+    if (const auto* text = id.get<OdDbMText>()) texts << text->contents();
+    if (const auto* dimension = id.get<OdDbDimension>()) {
+      const OdDbDimVars vars = dimension->dimVars();
+      EXPECT_FALSE(vars.DIMTOL || vars.DIMLIM || vars.DIMALT || vars.DIMSE1 || vars.DIMSD2);
+    }
+  }
+  EXPECT_EQ(texts, (QStringList{"100 mm [10.0]", "about 100"}));
+}
+
 TEST_F(Exporter, PlotStylesFindTheColorsOfThePalette) {
   const QList<RColor> colors{{255, 0, 0}, {255, 1, 0}, RDwgServices::paperWhite()};
   for (const RColor& c : colors) add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(c);
@@ -403,6 +427,29 @@ TEST_F(Exporter, PlotStylesFindTheColorsOfThePalette) {
   const auto back = reopened();
   for (int i = 0; i < colors.size(); ++i)
     EXPECT_EQ(all<RLineEntity>(*back).at(i)->getColor(), colors[i]);
+}
+
+TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
+  const QString name = "Grundriss Erdgeschoß - tragende Wände";
+  const auto layer = addObject<RLayer>(name);
+  layer->setLineweight(RLineweight::Weight070);
+  layer->setPlottable(false);
+  layer->setColor(RColor(1, 2, 3));
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(250, 255, 255));
+  document.setKnownVariable(KV::DIMDSEP, int(','));
+  for (const char* filter : {"R14 [LT98/LT97] DWG", "R14 [LT98/LT97] DXF", "R15 [2000/LT2000] DWG",
+                             "R15 [2000/LT2000] DXF"}) {
+    SCOPED_TRACE(filter);
+    ASSERT_TRUE(save(QString("old.") + QString(filter).right(3).toLower(), filter));
+    const auto back = reopened();
+    EXPECT_EQ(all<RLineEntity>(*back).at(0)->getColor(), RColor(250, 255, 255));
+    EXPECT_EQ(back->getKnownVariable(KV::DIMDSEP), QVariant(','));
+    const auto kept = back->queryLayer(name);
+    ASSERT_TRUE(kept);
+    EXPECT_FALSE(kept->isPlottable());
+    EXPECT_EQ(kept->getLineweight(), RLineweight::Weight070);
+    EXPECT_EQ(kept->getColor(), RColor(1, 2, 3));
+  }
 }
 
 // Its other colour would be black on paper, where it has to hide what lies behind it.
@@ -734,10 +781,10 @@ TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {
   file.write("precious");
   file.close();
   // Nobody writes drawings of that release.
-  EXPECT_FALSE(save("out.dwg", "R11/R12 DWG Drawing [Vizive] (*.dwg)"));
+  EXPECT_FALSE(save("out.dwg", "R10 DWG Drawing [Vizive] (*.dwg)"));
   EXPECT_FALSE(error.isEmpty());
   EXPECT_EQ(readFile(old), "precious");
-  EXPECT_FALSE(save("fresh.dwg", "R10 DWG Drawing [Vizive] (*.dwg)"));
+  EXPECT_FALSE(save("fresh.dwg", "R9 DWG Drawing [Vizive] (*.dwg)"));
   EXPECT_FALSE(save("no/such/folder.dxf"));
   EXPECT_FALSE(error.isEmpty());
   EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),

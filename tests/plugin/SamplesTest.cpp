@@ -2,6 +2,7 @@
 #include <QMap>
 
 #include "host/document/RBlock.h"
+#include "host/document/RLayer.h"
 #include "host/document/RLinetype.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RDimensionEntity.h"
@@ -92,6 +93,16 @@ TEST(Samples, LineTypesOfDesignsKeepTheirDashes) {
   EXPECT_EQ(dashes.value("{ Chain Double-Dash }"), 6);
 }
 
+TEST(Samples, OldDrawingsKeepWhatTheirReleaseDidNotKnow) {
+  REQUIRE_SAMPLE(path, "dwg/r14-later-settings.dwg");
+  const Imported drawing(path);
+  const RDocument& d = drawing.document;
+  EXPECT_EQ(d.getUnit(), KV::Millimeter);
+  EXPECT_EQ(d.getKnownVariable(KV::DIMDSEP), QVariant(','));
+  EXPECT_FALSE(d.queryLayer(QString("DEFPOINTS"))->isPlottable());
+  EXPECT_TRUE(d.queryLayer(QString("0"))->isPlottable());
+}
+
 TEST(Samples, WhatOnlyItsOwnProgramDrawsIsTold) {
   REQUIRE_SAMPLE(boxes, "dwg/placeholder-boxes.dwg");
   const Imported pipes(boxes);
@@ -157,6 +168,21 @@ TEST(Samples, ViewportsThatShowPlansArrive) {
     for (const RViewportEntity* v : drawing.all<RViewportEntity>("*Paper_Space"))
       if (!v->getData().isHidden()) shown << v->getHandle();
     EXPECT_EQ(shown, c.viewports);
+  }
+}
+
+TEST(Samples, ModelsOfDwfFilesAreSeenFromAbove) {
+  const struct {
+    const char* file;
+    double width, height;
+  } models[] = {{"dwf/plan.dwf", 20406, 17594.9}, {"dwf/lathe.dwf", 4436.85, 1372.67}};
+  for (const auto& model : models) {
+    REQUIRE_SAMPLE(path, model.file);
+    const Imported drawing(path);
+    EXPECT_TRUE(drawing.messages.texts.isEmpty()) << drawing.messages.texts[0].toStdString();
+    const RBox box = drawing.document.getBoundingBox();
+    EXPECT_NEAR(box.getWidth(), model.width, 0.05);
+    EXPECT_NEAR(box.getHeight(), model.height, 0.05);
   }
 }
 

@@ -16,6 +16,7 @@ class OdDgFontTableRecord : public OdDgTableRecord {
   void setNumber(uint32_t number) { setEntryId(number); }
   ODDG_VALUE(Kind, Type, kind_)  // told by the number of a font that has one
   OdString getLinkedText() const { return getStringLinkage(41); }  // means nothing to us
+  void setLinkedText(const OdString& text) { setStringLinkage(41, text); }
   // Lets a text be drawn in this font. Only typefaces can be bold or italic.
   void setFontOf(OdGiTextStyle& style, bool bold, bool italic) const;
 
@@ -44,6 +45,9 @@ class OdDgFontTable : public OdDgTable {
                                        OdDgOpenMode mode = kOdDgForRead) const;
   // That of a number, else the one that the program gives for missing fonts; may be null as well.
   OdDgFontTableRecordPtr getFontOrDefault(uint32_t number) const;
+  // Resource fonts have letters for fractions, and a degree sign in place of ^. Where the font
+  // isn't at hand, this gives what other fonts have for them.
+  OdString lettersInOtherFonts(uint32_t number, const OdString& text) const;
 
  protected:
   void prepareNewRecord(OdDgTableRecord& record) override;

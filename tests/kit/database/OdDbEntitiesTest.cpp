@@ -386,7 +386,15 @@ TEST_F(Entities, LabelsOfDimensionsNameFeetInchesAndASecondUnit) {
     vars.DIMZIN = c.zeros;
     EXPECT_EQ(odDbFormatLength(c.length, vars), c.text);
   }
-  vars.DIMFRAC = 0;
+  vars = OdDbDimVars();
+  vars.DIMDEC = 2;
+  EXPECT_EQ(odDbFormatLength(0.125, vars), "0.13");  // halves go up
+  EXPECT_EQ(odDbFormatLength(1.005, vars), "1.01");  // though the nearest number is below
+  vars.DIMAUNIT = 1;
+  vars.DIMADEC = 2;
+  EXPECT_EQ(odDbFormatAngle(29.9999 * kPi / 180, vars), "30%%d0'");
+  vars.DIMLUNIT = 4;
+  vars.DIMDEC = 4;
   vars.DIMTFAC = 0.71;
   EXPECT_EQ(odDbFormatLength(144.625, vars), "12'-0{\\H0.71x;\\S5/8;}\"");
 
