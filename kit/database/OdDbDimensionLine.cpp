@@ -2,7 +2,6 @@
 // arrows inside or outside, and the line up to where the text is.
 #include <QRegularExpression>
 
-#include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDimensionPainter.h"
@@ -12,6 +11,7 @@
 
 namespace {
 
+constexpr char kBelowLine[] = "\\X";  // stands between the text above the line and that below
 constexpr double kFlat = 15 * kPi / 180;
 enum { kCentered, kAbove, kFarSide, kByJis, kBelow };  // DIMTAD
 enum { kWithLine, kWithLeader, kFreely };              // DIMTMOVE
@@ -136,8 +136,8 @@ OdDbDimensionPainter::Lie OdDbDimensionPainter::lieAt(const Course& line, double
   lie.up = lie.along.perpVector();
 
   const auto* style = vars.DIMTXSTY.get<OdDbTextStyleTableRecord>();
-  const Size above = sizeOf(label.section(kOdDbBelowLine, 0, 0), style),
-             below = sizeOf(label.section(kOdDbBelowLine, 1), style);
+  const Size above = sizeOf(label.section(kBelowLine, 0, 0), style),
+             below = sizeOf(label.section(kBelowLine, 1), style);
   lie.width = std::max(above.width, below.width) / 2 * textHeight + gap;
   lie.height = above.height / 2 * textHeight + gap;
   const double slope = std::fabs(std::sin(lie.angle - lineAngle));
@@ -353,8 +353,7 @@ void OdDbDimensionPainter::textBehind(const OdGePoint2d& end, const OdGeVector2d
 void OdDbDimensionPainter::text(const OdString& label, const OdGePoint2d& middle, double angle) {
   textPosition_ = middle;
   const OdGeVector2d along = unit(angle), up = along.perpVector();
-  const OdString above = label.section(kOdDbBelowLine, 0, 0),
-                 below = label.section(kOdDbBelowLine, 1);
+  const OdString above = label.section(kBelowLine, 0, 0), below = label.section(kBelowLine, 1);
   const auto* style = vars.DIMTXSTY.get<OdDbTextStyleTableRecord>();
   for (const bool isBelow : {false, true}) {
     const OdString& contents = isBelow ? below : above;

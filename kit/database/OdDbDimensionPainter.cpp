@@ -38,7 +38,7 @@ static double scaleOf(const OdDbDimension& dimension, double own) {
   return dimension.ownerId() == drawing.getModelSpaceId() ? odDbAnnotationScale(drawing) : 1;
 }
 
-// That of the text style counts first, and as it is.
+// A height of the text style counts first, and isn't scaled.
 static double textHeightOf(const OdDbDimVars& vars, double scale) {
   const auto* style = vars.DIMTXSTY.get<OdDbTextStyleTableRecord>();
   return style && style->textSize() > 0 ? style->textSize() : vars.DIMTXT * scale;
