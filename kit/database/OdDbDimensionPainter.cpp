@@ -38,10 +38,10 @@ static double scaleOf(const OdDbDimension& dimension, double own) {
   return dimension.ownerId() == drawing.getModelSpaceId() ? odDbAnnotationScale(drawing) : 1;
 }
 
-// A text style may have a height for all its texts.
-static double textHeightOf(const OdDbDimVars& vars) {
+// A height of the text style counts first, and isn't scaled.
+static double textHeightOf(const OdDbDimVars& vars, double scale) {
   const auto* style = vars.DIMTXSTY.get<OdDbTextStyleTableRecord>();
-  return style && style->textSize() > 0 ? style->textSize() : vars.DIMTXT;
+  return style && style->textSize() > 0 ? style->textSize() : vars.DIMTXT * scale;
 }
 
 OdDbDimensionPainter::OdDbDimensionPainter(const OdDbDimension& dimension,
@@ -49,7 +49,7 @@ OdDbDimensionPainter::OdDbDimensionPainter(const OdDbDimension& dimension,
     : vars(dimension.dimVars()),
       scale(scaleOf(dimension, vars.DIMSCALE)),
       arrowSize(vars.DIMASZ * scale),
-      textHeight(textHeightOf(vars) * scale),
+      textHeight(textHeightOf(vars, scale)),
       gap(std::fabs(vars.DIMGAP) * scale),
       dimension_(dimension),
       block_(block),
