@@ -1,9 +1,12 @@
 #include "dgnimport/OdDgnImportPE.h"
 
+#include <cmath>
 #include <map>
 
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Visibility.h"
@@ -36,6 +39,12 @@ void OdDgnImportPEs::attach(OdRxClass* elements, const OdRxObjectPtr& converter)
 
 static const OdDgnImportPE& converterOf(const OdDgElement& element) {
   return static_cast<const OdDgnImportPE&>(*element.isA()->getX(OdDgnImportPE::rxClass()));
+}
+
+double lengthOfUorAt(const OdDgElement& element) {
+  const OdDgModelPtr model = odDgModelOf(element);
+  return model ? model->convertUORsToWorkingUnits(1)
+               : OdDgSharedCellDefinitionTable(*element.database()).getScale();
 }
 
 OdString kindOfElement(const OdDgElement& element) {
@@ -81,12 +90,29 @@ std::optional<int> OdDgnImportPE::drawingOrder(const OdDgElement& element) {
   return converterOf(element).getDrawingOrder(element);
 }
 
+// Coordinates that no design can hold come from damaged elements, and would leave the rest of the
+// drawing a dot. Their own program finds no box for such elements either.
+static bool fitsIntoDesign(const OdDgElement& element) {
+  const OdGeExtents3d stored = element.header().display.range();
+  const bool isBoxed = stored.isValidExtents() && stored.min != stored.max;
+  if (isBoxed || element.getElementType() == OdDgType::kReferenceAttachment) return true;
+  OdGeExtents3d box;
+  element.getGeomExtents(box);
+  const double limit = std::ldexp(lengthOfUorAt(element), 63);
+  return !box.isValidExtents() ||
+         (box.min.asVector().length() <= limit && box.max.asVector().length() <= limit);
+}
+
 void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableRecord& owner) {
   DgnImporter* importer = OdDgnImportContext::current().importer;
   const OdDgnImportPE& converter = converterOf(element);
   const OdDbHandle before = owner.database()->handseed();
   try {
-    if (converter.allowImportElement(element)) converter.convertElement(element, owner);
+    if (!converter.allowImportElement(element)) return;
+    if (fitsIntoDesign(element))
+      converter.convertElement(element, owner);
+    else if (importer)
+      importer->addMessage(kindOfElement(element) + " NOT imported: it lies outside of any design");
   } catch (const OdError& e) {
     // What is half done goes, and the element is drawn instead.
     for (OdDbObjectId id : owner.entities())

@@ -37,6 +37,9 @@ class OdDgnImportPE : public OdRxObject {
   virtual std::optional<int> getDrawingOrder(const OdDgElement&) const { return std::nullopt; }
 };
 
+// In the units of the drawing.
+double lengthOfUorAt(const OdDgElement& element);
+
 // What a person calls it.
 OdString kindOfElement(const OdDgElement& element);
 

@@ -38,6 +38,15 @@ bool isSamePoint(const OdGePoint3d& a, const OdGePoint3d& b) {
   return a.isEqualTo(b, toleranceAt(a));
 }
 
+std::optional<OdGeEllipArc3d> roundArcOf(const OdGeCurve3d& curve, double tolerance) {
+  if (curve.type() != OdGe::kCircArc3d && curve.type() != OdGe::kEllipArc3d) return {};
+  const auto& arc = static_cast<const OdGeEllipArc3d&>(curve);
+  const double radius = std::fabs(arc.majorRadius());
+  if (!arc.isCircular(tolerance * radius)) return {};
+  return OdGeEllipArc3d(arc.center(), arc.majorAxis(), arc.minorAxis(), arc.majorRadius(),
+                        std::copysign(radius, arc.minorRadius()), arc.startAng(), arc.endAng());
+}
+
 std::optional<DgnPlane> findPlane(const OdGePoint3dArray& points) {
   OdGePlane plane;
   if (fit(points, plane) != OdGePlane::kFitted) return {};
@@ -98,7 +107,7 @@ namespace {
 struct ChainSegment {
   OdDgElementId element;
   OdGePoint3dArray points;
-  std::optional<OdGePoint3d> onArc;  // the middle of an arc from the first point to the last
+  OdGePoint3dArray onArcs;  // where arcs lead from each point to the next, their middles
 };
 
 bool isGap(const OdGePoint3d& p) {
@@ -110,14 +119,16 @@ bool extractChainSegment(const OdDgElement& element, double deviation, ChainSegm
   const auto& curve = static_cast<const OdDgCurveElement&>(element);
   segment.element = element.elementId();
   const OdGeCurve3dPtr shape = curve.getGeCurve();
-  const auto* arc =
-      shape && (shape->type() == OdGe::kCircArc3d || shape->type() == OdGe::kEllipArc3d)
-          ? static_cast<const OdGeEllipArc3d*>(shape.get())
-          : nullptr;
-  if (arc && arc->isCircular() && !arc->isFull()) {
-    const OdGeInterval i = arc->interval();
-    segment.points = {shape->startPoint(), shape->endPoint()};
-    segment.onArc = shape->evalPoint((i.lower + i.upper) / 2);
+  constexpr double kRoundness = 1e-4;
+  if (shape && roundArcOf(*shape, kRoundness)) {
+    // The bulge of a whole circle would be infinite.
+    const OdGeInterval i = shape->interval();
+    const int arcs = i.length() > kPi * 3 / 2 ? 2 : 1;
+    segment.points.append(shape->startPoint());
+    for (int part = 1; part <= arcs; ++part) {
+      segment.onArcs.append(shape->evalPoint(i.lower + i.length() * (part - 0.5) / arcs));
+      segment.points.append(shape->evalPoint(i.lower + i.length() * part / arcs));
+    }
   } else {
     curve.getStrokePoints(segment.points, deviation);
   }
@@ -153,7 +164,7 @@ bool importComplexChainAsPolyline(
     if (!closed && segment.points.size() < count) return false;
     if (segment.points.isEmpty()) continue;
     all.append(segment.points);
-    if (segment.onArc) all.append(*segment.onArc);
+    all.append(segment.onArcs);
     segments.push_back(std::move(segment));
   }
   const auto plane = findAnyPlane(all);
@@ -168,9 +179,9 @@ bool importComplexChainAsPolyline(
     const int first = polyline->numVerts();
     last = s.points.last();
     for (const OdGePoint3d& p : s.points) polyline->addVertexAt(polyline->numVerts(), (*plane)(p));
-    if (s.onArc)
-      polyline->setBulgeAt(first,
-                           bulgeOf((*plane)(s.points.first()), (*plane)(*s.onArc), (*plane)(last)));
+    for (int i = 0; i < s.onArcs.size(); ++i)
+      polyline->setBulgeAt(first + i, bulgeOf((*plane)(s.points[i]), (*plane)(s.onArcs[i]),
+                                              (*plane)(s.points[i + 1])));
     ranges.push_back({first, polyline->numVerts() - 1});
   }
   const bool meets = polyline->numVerts() > 2 && isSamePoint(last, segments[0].points.first());

@@ -33,6 +33,10 @@ std::optional<DgnPlane> findPlane(const OdGePoint3dArray& points);
 // Also for points on one line: a level plane where the line is level.
 std::optional<DgnPlane> findAnyPlane(const OdGePoint3dArray& points);
 
+// A curve whose two radii differ by no more than that part of them, as one with a single radius:
+// programs round them.
+std::optional<OdGeEllipArc3d> roundArcOf(const OdGeCurve3d& curve, double tolerance);
+
 OdDbPolylinePtr createPolyline(const OdGePoint3dArray& points, const DgnPlane& plane,
                                double thickness);
 // Both null for points without a plane. The hatch is a solid one.

@@ -124,7 +124,7 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
   entity.setLayer(layer);
   entity.setColor(dgnColorIndexToCmColor(element.database(), shown.color));
   entity.setTransparency(transparencyOf(element, *layer.get<OdDbLayerTableRecord>()));
-  applyElementVisibility(element, entity);
+  entity.setVisible(isVisibleOnItsLayer(element));
   if (const OdDbObjectId material = getOrImportMaterial(element.getMaterial(), *entity.database()))
     entity.editRare().material = material;
 

@@ -12,6 +12,7 @@
 #include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Symbology.h"
+#include "kit/graphics/OdFont.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -23,50 +24,6 @@ OdDgTextStyleTableRecordPtr styleRecordOf(const OdDgTextBase& text) {
              : nullptr;
 }
 
-// "\H2.000000x;"
-OdString numberCode(char letter, double value, const char* end = ";") {
-  return QStringLiteral("\\") + letter + QString::number(value, 'f', 6) + end;
-}
-
-bool differ(double a, double b) {
-  return std::fabs(a - b) > 1e-4 * std::max(std::fabs(a), std::fabs(b));
-}
-
-}  // namespace
-
-OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state,
-                          int charsetDigits) {
-  OdString run;
-  // Another character set alone is no other font.
-  state.style.charset = style.charset;
-  state.style.pitchAndFamily = style.pitchAndFamily;
-  if (fontCode(style) != fontCode(state.style)) run += fontCode(style, charsetDigits);
-  if (style.underlined != state.style.underlined) run += style.underlined ? "\\L" : "\\l";
-  if (style.overlined != state.style.overlined) run += style.overlined ? "\\O" : "\\o";
-  if (color != state.color) {
-    // Blue lies in the highest byte of a true colour.
-    run += color.method() == OdCmColor::kByColor
-               ? odFormat("\\c%d;", color.blue() << 16 | color.green() << 8 | color.red())
-               : odFormat("\\C%d;", color.colorIndex());
-    state.color = color;
-  }
-  // Heights are told as factors of the one before.
-  if (style.textSize > kGeTol && state.style.textSize > kGeTol) {
-    if (differ(style.textSize, state.style.textSize))
-      run += numberCode('H', style.textSize / state.style.textSize, "x;");
-  } else {
-    style.textSize = state.style.textSize;
-  }
-  if (std::fabs(style.obliquingAngle - state.style.obliquingAngle) > 1e-4)
-    run += numberCode('Q', style.obliquingAngle * 180 / kPi);
-  if (differ(style.widthFactor, state.style.widthFactor)) run += numberCode('W', style.widthFactor);
-  if (differ(style.tracking, state.style.tracking)) run += numberCode('T', style.tracking);
-  state.style = style;
-  return run;
-}
-
-namespace {
-
 // A letter is taken to be seven tenths of the text's width wide.
 double trackingOf(const OdGiTextStyle& style) {
   const double letter = 0.7 * style.textSize * style.widthFactor;
@@ -75,14 +32,14 @@ double trackingOf(const OdGiTextStyle& style) {
   return std::clamp(step / letter, 0.75, 4.0);  // as far as the code goes
 }
 
-OdString textToMTextRun(const OdDgText& text, MTextFormatState& state) {
-  OdGiTextStyle style = text.getGiTextStyle();
+MTextContents::Run runOf(const OdDgText& text) {
+  OdGiTextStyle style = shownStyleOf(text);
   style.underlined = isTextUnderlined(text);
   style.overlined = isTextOverlined(text);
   style.tracking = trackingOf(style);
   if (text.getCodePageFlag())
     style.charset = codePageToCharset(odCodePageFromWindows(int(text.getCodePage())));
-  return mTextFormatCodes(style, getTextColor(text), state, 3) + escapeMText(lettersOf(text));
+  return {style, getTextColor(text), lettersOf(text), 3};
 }
 
 // A break that the text tells itself may be told once more here.
@@ -98,6 +55,13 @@ OdString textWhiteSpaceToMText(const OdDgElement& element, bool afterBreak) {
           space += "\\P";
       }
   return space;
+}
+
+OdString spaceBehind(const OdDgText& text) {
+  const OdString space = textWhiteSpaceToMText(text, text.isEndOfParagraph());
+  const int breaks =
+      std::max(text.getLineEndCount() - space.count("\\P"), int(text.isEndOfParagraph()));
+  return OdString("\\P").repeated(breaks) + space;
 }
 
 OdString textNodeTabStops(const OdDgTextNode& node, double lengthOfUor) {
@@ -171,14 +135,34 @@ OdDbObjectId getTextNodeTextStyle(const OdDgTextNode& node, double height, OdDbD
 
 OdString lettersOf(const OdDgText& text) {
   OdString letters = text.getText();
-  if (OdDgnImportContext::current().options().convertEmptyDataFieldsToSpaces) return letters;
-  for (int i = 0; i < text.getEnterDataFieldCount(); ++i) {
+  const bool keepsBlanks = OdDgnImportContext::current().options().convertEmptyDataFieldsToSpaces;
+  for (int i = 0; !keepsBlanks && i < text.getEnterDataFieldCount(); ++i) {
     const OdDgText::EnterDataField field = text.getEnterDataField(i);
     const int first = std::max<int>(field.start, 1) - 1;
     for (int at = first; at < first + field.length && at < letters.size(); ++at)
       if (letters[at] == ' ') letters[at] = '_';
   }
-  return letters;
+  return lettersInOtherFonts(text.database(), text.getFontEntryId(), letters);
+}
+
+OdString lettersInOtherFonts(OdDgDatabase* design, uint32_t font, const OdString& letters) {
+  return design ? design->getFontTable()->lettersInOtherFonts(font, letters) : letters;
+}
+
+// The file tells how long a text is in a font that only its own program knows. A single letter is
+// as wide as it is, and blanks at the end may count or not.
+OdGiTextStyle shownStyleOf(const OdDgText& text) {
+  OdGiTextStyle style = text.getGiTextStyle();
+  const OdString& letters = text.getText();
+  const bool isWholeLine = letters.size() > 1 && !letters.endsWith(' ') &&
+                           !text.getVerticalFlag() && !text.getSuperscriptFlag() &&
+                           !text.getSubscriptFlag();
+  if (!isWholeLine || !(text.getTextWidth() > 0) || !text.database() ||
+      text.database()->getFontTable()->getFontByNumber(text.getFontEntryId()))
+    return style;
+  if (const double width = OdFont::textExtents(lettersOf(text), style).ink.max.x; width > kGeTol)
+    style.widthFactor *= text.getTextWidth() / width;
+  return style;
 }
 
 bool isTextUnderlined(const OdDgTextBase& text) {
@@ -193,58 +177,42 @@ bool isTextOverlined(const OdDgTextBase& text) {
 
 OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state,
                                  double lengthOfUor) {
-  OdString contents = textNodeTabStops(node, lengthOfUor) + textWhiteSpaceToMText(node, false);
+  MTextContents contents(std::move(state));
+  contents.addSpace(textNodeTabStops(node, lengthOfUor) + textWhiteSpaceToMText(node, false));
   OdDgTextPtr before;  // on the same line, as far as its white space tells
-  int letters = 0;     // where those of the text before begin
-  node.components()->forEach(kOdDgForRead, [&](OdDgElement& child) {
-    auto& text = static_cast<OdDgText&>(child);
-    if (before && liesOnAnotherLine(text, *before, node)) contents += "\\P";
-    const OdString space = textWhiteSpaceToMText(text, text.isEndOfParagraph());
-    const int ends =
-        std::max(text.getLineEndCount() - space.count("\\P"), int(text.isEndOfParagraph()));
-    const OdString behind = OdString("\\P").repeated(ends) + space;
-    if (before && before->getFractionSection() == text.kNumerator) {
-      // As large as its numerator.
-      contents.insert(letters, "\\S");
-      contents += before->getFractionType() == text.kSideBySide ? '#' : '/';
-      contents += escapeMText(lettersOf(text)) + ';';
-    } else {
-      // Where fractions can't be stacked, 11 1/2 mustn't become 111/2.
-      const bool isAfterNumber = !contents.isEmpty() && contents.back().isDigit();
-      if (isAfterNumber && text.getFractionSection() == text.kNumerator) contents += ' ';
-      contents += textToMTextRun(text, state);
-      letters = contents.size() - escapeMText(lettersOf(text)).size();
-      // A fraction of one part is above or below the line.
-      if (text.getSuperscriptFlag())
-        contents.insert(letters, "\\S") += "^;";
-      else if (text.getSubscriptFlag())
-        contents.insert(letters, "\\S^") += ';';
-    }
-    contents += behind;
-    before = behind.contains("\\P") ? nullptr : &text;
+  node.components()->forEachOf<OdDgText>(kOdDgForRead, [&](OdDgText& text) {
+    if (before && liesOnAnotherLine(text, *before, node)) contents.addSpace("\\P");
+    contents.add(runOf(text), text);
+    const OdString space = spaceBehind(text);
+    contents.addSpace(space);
+    before = space.contains("\\P") ? nullptr : &text;
   });
-  while (contents.endsWith("\\P") && !contents.endsWith("\\\\P")) contents.chop(2);
-  return contents;
+  return contents.withoutEmptyEnd();
 }
 
 OdDbObjectId textStyleFor(OdDgDatabase* design, uint32_t styleEntryId, uint32_t fontEntryId,
-                          bool vertical, OdDbDatabase& drawing) {
+                          const TextLook& look, OdDbDatabase& drawing) {
   OdDgnImportContext& context = OdDgnImportContext::current();
+  const auto font = design ? design->getFontTable()->getFontOrDefault(fontEntryId) : nullptr;
+  OdGiTextStyle style;
+  if (font) font->setFontOf(style, look.bold, look.italic);
   const auto record =
       design && styleEntryId ? design->getTextStyleTable()->openRecord(styleEntryId) : nullptr;
   if (record && record->getFontEntryId() == fontEntryId)
-    if (const OdDbObjectId id = context.getImportedObjectId(record->elementId())) return id;
+    if (const OdDbObjectId id = context.getImportedObjectId(record->elementId())) {
+      const OdGiTextStyle own = giTextStyleOf(*id.get<OdDbTextStyleTableRecord>());
+      if (own.bold == style.bold && own.italic == style.italic) return id;
+    }
 
-  const auto font = design ? design->getFontTable()->getFontOrDefault(fontEntryId) : nullptr;
   if (!font) return drawing.getTextStyleStandardId();
-  const OdString name = odDbValidName((vertical ? "Style-V-" : "Style-") + font->getName());
+  const OdString name =
+      odDbValidName((look.vertical ? "Style-V-" : "Style-") + font->getName() +
+                    (style.bold ? " Bold" : "") + (style.italic ? " Italic" : ""));
   if (const OdDbObjectId present = drawing.table(OdDbFields::kTextStyles)->getAt(name)) {
     if (context.importer) context.importer->flagResourceUsed(present);
     return present;
   }
-  OdGiTextStyle style;
-  font->setFontOf(style, false, false);
-  style.vertical = vertical;
+  style.vertical = look.vertical;
   style.textSize = 0;  // each text has its own
   const OdDbObjectId id = drawing.recordNamed(OdDbFields::kTextStyles, name);
   applyGiTextStyle(style, *id.get<OdDbTextStyleTableRecord>());

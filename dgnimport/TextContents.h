@@ -2,24 +2,12 @@
 #pragma once
 
 #include "dgn/source/text/OdDgTextNode.h"
+#include "dgnimport/MTextContents.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbText.h"
-#include "kit/graphics/OdCmColor.h"
-#include "kit/graphics/OdGiTextStyle.h"
 
 namespace TD_DGN_IMPORT {
-
-// What holds at the end of the contents so far: the codes for the next run of letters tell only
-// what is different.
-struct MTextFormatState {
-  OdGiTextStyle style;
-  OdCmColor color;
-};
-
-// The codes that lead to a run of letters with another look, which holds from there on.
-OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state,
-                          int charsetDigits = 1);
 
 int codePageToCharset(OdCodePageId codePage);
 
@@ -41,15 +29,22 @@ std::pair<OdDb::LineSpacingStyle, double> lineSpacingOf(const OdDgTextNode& node
 
 // The letters of a text; where the import wants it, the blanks to be filled in are underscores.
 OdString lettersOf(const OdDgText& text);
+// Some fonts have letters of their own, which others don't show.
+OdString lettersInOtherFonts(OdDgDatabase* design, uint32_t font, const OdString& letters);
+// As the text is drawn, and as long as it is in its own font.
+OdGiTextStyle shownStyleOf(const OdDgText& text);
 
 // By the text itself or else by its text style.
 bool isTextUnderlined(const OdDgTextBase& text);
 bool isTextOverlined(const OdDgTextBase& text);
 
+struct TextLook {
+  bool vertical = false, bold = false, italic = false;
+};
 // The drawing's text style for a text: the one made for its text style, or where the text has a
-// font of its own, "Style-" and that font.
+// font or look of its own, "Style-" and that font.
 OdDbObjectId textStyleFor(OdDgDatabase* design, uint32_t styleEntryId, uint32_t fontEntryId,
-                          bool vertical, OdDbDatabase& drawing);
+                          const TextLook& look, OdDbDatabase& drawing);
 
 // Where and how a text stands: at a point that its justification names, along the axes.
 void placeText(OdDbText& text, const OdGeMatrix3d& axes, int justification,

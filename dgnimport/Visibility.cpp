@@ -8,7 +8,6 @@
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/Layers.h"
 #include "dgnimport/OdDgnImportContext.h"
-#include "kit/database/OdDbEntity.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -91,12 +90,11 @@ bool isElementVisible(const OdDgGraphicsElement& element) {
          !isHiddenByView(element);
 }
 
-void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& entity) {
+bool isVisibleOnItsLayer(const OdDgGraphicsElement& element) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
-  std::optional<uint32_t> level;
-  if (context.levelMask) level = decidingLevel(element);
-  entity.setVisible(!isInvisible(element) && (!level || context.isLevelVisible(*level)) &&
-                    !isHiddenByView(element));
+  const std::optional<uint32_t> level = context.levelMask ? decidingLevel(element) : std::nullopt;
+  return !isInvisible(element) && (!level || context.isLevelVisible(*level)) &&
+         !isHiddenByView(element);
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -3,7 +3,6 @@
 
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 
-class OdDbEntity;
 class OdDgCellHeader;
 class OdDgSurfaceOrSolid;
 
@@ -21,6 +20,6 @@ bool isLevelShown(OdDgDatabase* design, uint32_t entryId);
 // For elements that are imported only when they are seen: with the levels' own settings.
 bool isElementVisible(const OdDgGraphicsElement& element);
 // For those that are imported anyhow: layers hide what levels hide, so only masks count.
-void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& entity);
+bool isVisibleOnItsLayer(const OdDgGraphicsElement& element);
 
 }  // namespace TD_DGN_IMPORT

@@ -3,16 +3,15 @@
 
 #include "dwfimport/DwfImporter.h"
 #include "dwfimport/DwfModel.h"
-#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
 #include "kit/geometry/OdGeCurve3d.h"
-#include "kit/geometry/OdGePolygon.h"
 
 namespace TD_DWF_IMPORT {
 
@@ -306,8 +305,6 @@ struct DD_TK_Text : DD_TK<TK_Text> {
 
 // --- faces
 
-HsfEdge edgeOf(int a, int b) { return std::minmax(a, b); }
-
 // The faces of a shell that have one colour. Meshes number their vertices with 16 bits: many become
 // several.
 class MeshBuilder {
@@ -315,97 +312,44 @@ class MeshBuilder {
   MeshBuilder(const Output& out, const TK_Shell& shell, const std::optional<HsfColor>& colour)
       : block_(out.block), attributes_(out.attributes), shell_(shell) {
     if (colour) attributes_.colours[TKO_Geo_Face] = toColor(*colour);
+    begin();
   }
 
-  // Edges that aren't in the outline are hidden, too.
-  void addFace(const int* corners, int n, const std::vector<HsfEdge>* outline = nullptr) {
-    if (places_.size() + size_t(n) > kMaxVertices) finish();
-    Face& face = faces_.emplace_back();
-    for (int i = 0; i < n; ++i) {
-      const HsfEdge edge = edgeOf(corners[i], corners[(i + 1) % n]);
-      const bool isHidden =
-          contains(shell_.hiddenEdges, edge) || (outline && !contains(*outline, edge));
-      face[size_t(i)] = {&places_[corners[i]], isHidden};
+  // Its outline, then its holes.
+  void addFace(const std::vector<std::vector<int>>& loops) {
+    size_t corners = 0;
+    for (const std::vector<int>& loop : loops) corners += loop.size();
+    if (places_.size() + corners > OdDbPolyFaceMesh::kMaxPoints) begin();
+    for (const std::vector<int>& loop : loops) {
+      std::vector<int> places;
+      for (size_t i = 0; i < loop.size(); ++i) {
+        const HsfEdge edge = std::minmax(loop[i], loop[(i + 1) % loop.size()]);
+        const bool isHidden =
+            std::binary_search(shell_.hiddenEdges.begin(), shell_.hiddenEdges.end(), edge);
+        places.push_back(isHidden ? -placeOf(loop[i]) : placeOf(loop[i]));
+      }
+      mesh_->appendLoop(places.data(), int(places.size()), &loop != &loops.front());
     }
-  }
-  void finish() {
-    const OdSmartPtr<OdDbPolyFaceMesh> mesh = odNew<OdDbPolyFaceMesh>();
-    Output{block_, attributes_}.append(*mesh, TKO_Geo_Face);
-    int count = 0;
-    for (auto& [point, place] : places_) {
-      const OdSmartPtr<OdDbPolyFaceMeshVertex> vertex = odNew<OdDbPolyFaceMeshVertex>();
-      vertex->setPosition(attributes_.matrix * shell_.points[point]);
-      mesh->appendVertex(vertex);
-      place = ++count;
-    }
-    for (const Face& corners : faces_) {
-      const OdSmartPtr<OdDbFaceRecord> face = odNew<OdDbFaceRecord>();
-      for (size_t i = 0; i < corners.size() && corners[i].place; ++i)
-        face->setVertexAt(int(i), corners[i].hidesEdge ? -*corners[i].place : *corners[i].place);
-      face->setColor(mesh->color());
-      mesh->appendVertex(face);
-    }
-    places_.clear();
-    faces_.clear();
   }
 
  private:
-  static constexpr size_t kMaxVertices = 32767;
-  struct Corner {
-    const int* place = nullptr;  // in the mesh
-    bool hidesEdge = false;      // to the next corner
-  };
-  using Face = std::array<Corner, 4>;
-
-  static bool contains(const std::vector<HsfEdge>& sorted, const HsfEdge& edge) {
-    return std::binary_search(sorted.begin(), sorted.end(), edge);
+  void begin() {
+    places_.clear();
+    mesh_ = odNew<OdDbPolyFaceMesh>();
+    Output{block_, attributes_}.append(*mesh_, TKO_Geo_Face);
+  }
+  int placeOf(int point) {
+    const auto [place, isNew] = places_.emplace(point, mesh_->points.size() + 1);
+    if (isNew) mesh_->points.append(attributes_.matrix * shell_.points[point]);
+    return place->second;
   }
 
   OdDbBlockTableRecord& block_;
   W3dAttributes attributes_;
   const TK_Shell& shell_;
-  std::map<int, int> places_;  // by the place in the shell
-  std::vector<Face> faces_;
+  OdSmartPtr<OdDbPolyFaceMesh> mesh_;
+  std::unordered_map<int, int> places_;  // in the mesh, by those in the shell
 };
-
-// Cuts a face with holes into triangles, in its own plane.
-std::vector<int> trianglesOf(const OdGePoint3dArray& points,
-                             const std::vector<std::vector<int>>& loops) {
-  OdGeVector3d normal;  // as long as the area is large, whatever the outline's shape
-  const std::vector<int>& outer = loops[0];
-  for (size_t i = 0; i < outer.size(); ++i)
-    normal += points[outer[i]].asVector().cross(points[outer[(i + 1) % outer.size()]].asVector());
-  if (!normal.normalizeSafe(1e-30)) return {};
-  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
-  OdGePoint2dArray flat;
-  std::vector<int> indices;
-  OdArray<OdArray<int>> contours;
-  for (const std::vector<int>& loop : loops) {
-    OdArray<int> contour;
-    for (int i : loop) {
-      contour.append(flat.size());
-      flat.append((toPlane * points[i]).convert2d());
-      indices.push_back(i);
-    }
-    contours.append(contour);
-  }
-  const OdArray<int> face = contours[0];
-  contours.removeAt(0);
-  OdArray<int> triangles;
-  OdGe::triangulate(flat, face, contours, triangles);
-  std::vector<int> corners;
-  for (int i : triangles) corners.push_back(indices[size_t(i)]);
-  return corners;
-}
-
-std::vector<HsfEdge> edgesOf(const std::vector<std::vector<int>>& loops) {
-  std::vector<HsfEdge> edges;
-  for (const std::vector<int>& loop : loops)
-    for (size_t i = 0; i < loop.size(); ++i)
-      edges.push_back(edgeOf(loop[i], loop[(i + 1) % loop.size()]));
-  std::sort(edges.begin(), edges.end());
-  return edges;
-}
 
 // The application shows a mesh in one colour.
 void addFaces(const Output& out, const TK_Shell& shell) {
@@ -436,16 +380,8 @@ void addFaces(const Output& out, const TK_Shell& shell) {
     }
     if (!isSound) continue;
     const auto colour = first < shell.faceColors.size() ? shell.faceColors[first] : std::nullopt;
-    MeshBuilder& mesh = meshes.try_emplace(colour, out, shell, colour).first->second;
-    if (loops.size() == 1 && loops[0].size() <= 4) {
-      mesh.addFace(loops[0].data(), int(loops[0].size()));
-      continue;
-    }
-    const std::vector<int> corners = trianglesOf(shell.points, loops);
-    const std::vector<HsfEdge> outline = edgesOf(loops);
-    for (size_t i = 0; i + 2 < corners.size(); i += 3) mesh.addFace(&corners[i], 3, &outline);
+    meshes.try_emplace(colour, out, shell, colour).first->second.addFace(loops);
   }
-  for (auto& [colour, mesh] : meshes) mesh.finish();
 }
 
 // Of shells, and of all that arrives as one.

@@ -7,7 +7,6 @@
 #include <QTemporaryDir>
 #include <cstdio>
 
-#include "host/core/RSettings.h"
 #include "host/core/RUnit.h"
 #include "host/entities/RDimensionEntity.h"
 #include "kit/database/OdDbRecords.h"
@@ -65,14 +64,16 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
     RDwgServices* services = RDwgServices::init();
     saveType_ = saveTypeOf(fileName, nameFilter);
     version = RDwgServices::toOdVersion(nameFilter);
-    const int codePage = RSettings::getIntValue("DxfDwg/ExportCodePage", kCodePage1252);
-    if (codePage != kCodePageDefault) services->setSystemCodePage(codePage);
+    settings_ = RSettings::read<RExportSettings>();
+    if (settings_.codePage != kCodePageDefault) services->setSystemCodePage(settings_.codePage);
     prepareDatabase();
     database->setCodePage(services->systemCodePage());
     result = exportDocument();
+    setDimensionArrow();
     exportActiveViewport();
     // Half a drawing is better than none, but not better than the one that is there.
     if (result || !QFileInfo::exists(fileName)) {
+      keepChangedNames();
       writeDatabase(fileName);
       reportChangedNames();
       for (const OdString& message : database->messages) warnUser(RDwgServices::toQString(message));
@@ -105,8 +106,7 @@ void RDwgExporter::prepareDatabase() {
   database->rawHeader().MEASUREMENT =
       RUnit::isMetric(unit) ? OdDbDatabase::kMetric : OdDbDatabase::kEnglish;
   database->rawHeader().INSUNITS = unit;
-  applicationId = RSettings::getAppId();
-  registerApplication(applicationId);
+  registerApplication(settings_.applicationId);
 }
 
 // Where the drawing doesn't say what was seen last, and how far it reaches, all of it is shown.

@@ -7,6 +7,7 @@
 #include <QSet>
 
 #include "host/core/RDxfServices.h"
+#include "host/exchange/RExchangeSettings.h"
 #include "host/exchange/RExporter.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbEntity.h"
@@ -87,6 +88,7 @@ class RDwgExporter : public RFileExporter {
   QString fixSymbolTableName(const QString& kind, const QString& name);
   QString getSymbolTableName(const QString& kind, const QString& name) const;  // as it was written
   bool isNameTaken(const QString& kind, const QString& name, bool isReplacement) const;
+  void keepChangedNames();  // for programs that know the longer ones
   void reportChangedNames();
 
   // --- custom data
@@ -177,6 +179,7 @@ class RDwgExporter : public RFileExporter {
   OdDbObjectId addNumberedTextStyle(const TextStyle& style);  // "textstyle0" and so on
   void initSimpleTextBased(OdDbText& text, const RTextBasedData& data);
   OdDbObjectId addDimStyle(const QString& name);
+  void setDimensionArrow();
   void exportDimCommon(OdDbDimension& dimension, RDimensionEntity& entity);
 
  private:
@@ -186,7 +189,7 @@ class RDwgExporter : public RFileExporter {
   int textStyleCounter = 0;
   OdDb::DwgVersion version = OdDb::kNewest;
   OdDb::SaveType saveType_ = OdDb::kDxf;
-  QString applicationId;
+  RExportSettings settings_;
   QMap<QString, OdDbObjectId> anonymousBlockIds;           // by the host's block name
   QMap<QString, QMap<QString, QString>> symbolTableNames;  // kind, host name, written name
   QSet<QString> dimensionBlockNames;                       // in upper case

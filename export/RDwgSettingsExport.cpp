@@ -88,9 +88,7 @@ QString labelOf(const QString& variable) {
 
 template <class T>
 T valueOf(const QVariant& v) {
-  if constexpr (std::is_same_v<T, OdCmColor>)
-    return RDwgServices::toOdCmColor(v.value<RColor>());
-  else if constexpr (std::is_same_v<T, OdGePoint2d>)
+  if constexpr (std::is_same_v<T, OdGePoint2d>)
     return RDwgServices::toOdGePoint2d(v.value<RVector>());
   else if constexpr (std::is_same_v<T, OdGePoint3d>)
     return RDwgServices::toOdGePoint3d(v.value<RVector>());
@@ -114,7 +112,9 @@ bool RDwgExporter::exportDocumentSettings() {
       std::visit(
           [&](auto member) {
             using T = std::decay_t<decltype(database->header().*member)>;
-            if constexpr (!std::is_same_v<T, OdDbObjectId>)
+            if constexpr (std::is_same_v<T, OdCmColor>)
+              odDbSetVar(database->rawHeader(), *row, colorFor(value.value<RColor>()));
+            else if constexpr (!std::is_same_v<T, OdDbObjectId>)
               odDbSetVar(database->rawHeader(), *row, valueOf<T>(value));
           },
           row->member);
@@ -277,11 +277,11 @@ void RDwgExporter::exportXData(const RObject& object, OdDbObject& drawingObject,
                                const PropertyMap& derived) {
   RObject::CustomProperties all = object.getCustomProperties();
   for (auto it = derived.begin(); it != derived.end(); ++it)
-    all[applicationId].insert(it.key(), it.value());
+    all[settings_.applicationId].insert(it.key(), it.value());
 
   for (auto application = all.cbegin(); application != all.cend(); ++application) {
     if (application.key().isEmpty()) continue;
-    const bool isOwn = application.key() == applicationId;
+    const bool isOwn = application.key() == settings_.applicationId;
     const OdResBufPtr chain =
         OdResBuf::make(kApplicationCode, registerApplication(application.key()));
     OdResBufPtr last = chain;

@@ -2,7 +2,6 @@
 #include <QDebug>
 
 #include "export/RDwgExporter.h"
-#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/document/RLayer.h"
 #include "host/document/RLinetype.h"
@@ -52,11 +51,11 @@ void RDwgExporter::exportLayer(RLayer& layer) {
     table.add(record);
   }
 
-  if (RSettings::isXDataEnabled()) {
+  if (settings_.customProperties) {
     PropertyMap derived;
     if (layer.isCollapsed()) derived.insert("collapsed", "1");
     if (!layer.isSnappable()) derived.insert("snappable", "0");
-    if (!layer.isPlottable() && version < OdDb::kR2000) derived.insert("plottable", "0");
+    if (!layer.isPlottable() && version < OdDb::kR13) derived.insert("plottable", "0");
     exportXData(layer, *record, derived);
   }
   if (layer.getId() == getDocument().getCurrentLayerId())
@@ -133,7 +132,7 @@ void RDwgExporter::exportBlock(RBlock& block) {
   }
   record->setOrigin(RDwgServices::toOdGePoint3d(block.getOrigin()));
   if (isAnonymous) anonymousBlockIds.insert(name, record->objectId());
-  if (RSettings::isXDataEnabled())
+  if (settings_.customProperties)
     exportXData(block, *record, block.isHidden() ? PropertyMap{{"hidden", true}} : PropertyMap());
 }
 

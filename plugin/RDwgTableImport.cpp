@@ -3,13 +3,13 @@
 #include <QFileInfo>
 
 #include "host/core/RFontList.h"
-#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/document/RLayer.h"
 #include "host/document/RLinetype.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDgnLSDraw.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbViewport.h"
@@ -111,8 +111,6 @@ void RDwgImporter::importDimStyles(const OdDbDatabase& database) {
 }
 
 void RDwgImporter::importLayers(const OdDbDatabase& database) {
-  const bool showFrozen = RSettings::getBoolValue("LayerListZor/ShowFrozen", false);
-  const bool freeze = RSettings::getBoolValue("LayerListZor/FreezeLayer", true);
   const RObject::Id continuous = getDocument().getLinetypeId("CONTINUOUS");
   forEachRecord<OdDbLayerTableRecord>(
       database, OdDbFields::kLayers, "layer", [&](const auto& record) {
@@ -124,9 +122,9 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
         QString name = text(record.getName());
         RDxfServices::fixLayerName(name);
         bool frozen = record.isFrozen(), off = record.isOff();
-        if (!showFrozen) {
+        if (!settings_.showFrozen) {
           off = frozen || off;
-          frozen = freeze && off;
+          frozen = settings_.freezeHidden && off;
         }
         const OdCmColor& color = record.color();
         const RColor shown = color == OdCmColor::index(255)
@@ -137,11 +135,11 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
                                            RLineweight::Lineweight(record.lineWeight()), off);
         layer->setPlottable(record.isPlottable());
         if (record.isLocked()) lockedLayers_.append(name);
-        if (xDataEnabled_) importXData(record, *layer);
-        if (rdwgTakeFlag(*layer, appId_, "collapsed", "1")) layer->setCollapsed(true);
-        if (rdwgTakeFlag(*layer, appId_, "snappable", "0")) layer->setSnappable(false);
-        if (rdwgTakeFlag(*layer, appId_, "plottable", "0"))
-          layer->setPlottable(false);  // of releases before 2000
+        if (settings_.customProperties) importXData(record, *layer);
+        if (rdwgTakeFlag(*layer, getAppId(), "collapsed", "1")) layer->setCollapsed(true);
+        if (rdwgTakeFlag(*layer, getAppId(), "snappable", "0")) layer->setSnappable(false);
+        if (rdwgTakeFlag(*layer, getAppId(), "plottable", "0"))
+          layer->setPlottable(false);  // of releases before R13
         store(layer, record.handle());
       });
 }
@@ -184,14 +182,20 @@ RObject::Id RDwgImporter::importLayout(OdDbObjectId id) {
   return to->getId();
 }
 
+bool RDwgImporter::isDimensionPicture(const OdDbBlockTableRecord& block) const {
+  return dimensionUse_->isPicture(block);
+}
+
+// Only the drawn form of a dimension is called "*D…" in the host.
 QString RDwgImporter::blockName(const OdDbBlockTableRecord& block) const {
   const QString name = text(block.getName());
-  return name.isEmpty() ? "Unnamed_" + RDwgServices::toQString(block.objectId().handleText())
-                        : getVersion2BlockName(name);
+  const QString handle = '_' + RDwgServices::toQString(block.objectId().handleText());
+  const bool isPicture = isDimensionPicture(block);
+  if (isPicture != name.startsWith("*D")) return (isPicture ? "*D" : "*U") + handle;
+  return name.isEmpty() ? "Unnamed" + handle : getVersion2BlockName(name);
 }
 
 void RDwgImporter::importBlocks(const OdDbDatabase& database) {
-  const bool withDimBlocks = RSettings::getImportRecomputedDimBlocks();
   forEachRecord<OdDbBlockTableRecord>(
       database, OdDbFields::kBlocks, "block", [&](const auto& record) {
         RObject::Id layout = RObject::INVALID_ID;
@@ -199,8 +203,8 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         const bool isRemoved = !record.getLayoutId().isNull() && !record.getLayoutId().isValid();
         if (isRemoved && record.entities().empty()) return;
         if (!record.getLayoutId().isNull()) layout = importLayout(record.getLayoutId());
+        if (!settings_.drawnDimensions && isDimensionPicture(record)) return;
         QString name = blockName(record);
-        if (!withDimBlocks && name.startsWith("*D")) return;
         RDxfServices::fixBlockName(name);
         const auto block =
             QSharedPointer<RBlock>::create(&getDocument(), name, toRVector(record.origin()));
@@ -208,7 +212,7 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         if (!isDesign_ && record.isFromExternalReference() && record.entities().empty())
           noteDropped("reference to \"" + text(record.pathName()) + "\" NOT imported");
         importXData(record, *block);
-        rdwgFoldProperty(*block, appId_, "hidden", [&](const QString& hidden) {
+        rdwgFoldProperty(*block, getAppId(), "hidden", [&](const QString& hidden) {
           if (!block->isModelSpace()) block->setHidden(hidden.toLower() == "true");
           return true;
         });

@@ -103,7 +103,7 @@ void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
     if (QStringList{"ACAD", "AcDbBlockRepETag", "AcadAnnotative"}.contains(application)) continue;
     const QVariant value = valueOf(*item);
     const bool isText = value.type() == QVariant::String;
-    if (application != appId_) {
+    if (application != getAppId()) {
       if (isText || value.type() == QVariant::Int || value.type() == QVariant::Double) {
         const QString place = QString("%1_%2").arg(index, 4, 10, QChar('0')).arg(item->restype());
         object.setCustomProperty(application, place, value);

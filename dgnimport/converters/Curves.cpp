@@ -57,7 +57,9 @@ OdDbEntityPtr lineBetween(const OdGePoint3d& start, const OdGePoint3d& end, doub
 OdDbEntityPtr entityOf(const OdDgCurveElement& element) {
   const OdGeCurve3dPtr curve = element.getGeCurve();
   if (!curve) return nullptr;
-  const std::unique_ptr<OdGeCurve3d> shape = curve->clone();
+  constexpr double kRoundness = 1e-5;
+  const std::optional<OdGeEllipArc3d> round = roundArcOf(*curve, kRoundness);
+  const std::unique_ptr<OdGeCurve3d> shape = round ? round->clone() : curve->clone();
   if (const auto elliptic = OdDgEllipticCurve::cast(&element))
     if (static_cast<const OdGeEllipArc3d&>(*shape).normal().dot(elliptic->getNormal()) < 0)
       shape->reverseParam();
@@ -95,18 +97,10 @@ void importClosedCurve(const OdDgCurveElement& element, const OdDbEntityPtr& cur
 class OdDgnEllipseImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgEllipse&>(element);
-    OdDbEntityPtr curve = entityOf(from);
+    const OdDbEntityPtr curve = entityOf(from);
     if (!curve) {
       explodeElement(element, owner);
       return;
-    }
-    // A round one is an ellipse too, unless it has a thickness: only circles can keep that.
-    if (const auto circle = OdDbCircle::cast(curve.get());
-        circle && std::fabs(circle->thickness()) <= kGeTol) {
-      const auto ellipse = odNew<OdDbEllipse>();
-      ellipse->set(circle->center(), circle->normal(),
-                   from.getAxes().axis(0).normal() * circle->radius(), 1);
-      curve = ellipse;
     }
     const int mode =
         importMode(from, &DgnProperties::ellipse2dImportMode, &DgnProperties::ellipse3dImportMode);

@@ -6,6 +6,7 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
+#include "dgnimport/Visibility.h"
 #include "dgnimport/dimensions/Arrowheads.h"
 #include "dgnimport/dimensions/NoteContent.h"
 #include "kit/database/OdDbDatabase.h"
@@ -124,6 +125,8 @@ class OdDgnNoteDimensionImportPE : public OdDgnImportPE {
     const auto* shown = arrived.get<OdDbEntity>();
     if (shown && shown->ownerId() != owner.objectId()) shown = nullptr;
     if (auto* first = shown ? arrived.get<OdDbMLeader>() : nullptr) {
+      // The cell of the text holds a hidden copy of its leader, which may be old.
+      if (first->isVisible() && !isVisibleOnItsLayer(note)) return;
       addLeader(note, elbow.direction, 0, *first);
       return context.registerImportedObjects(note.elementId(), {{arrived}, {}});
     }

@@ -2,13 +2,11 @@
 // drawn, from which they are drawn again; others have parts that are plain elements.
 #include <algorithm>
 
-#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/NURBSTools2.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
-#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -42,7 +40,8 @@ class Replay {
     forEachStep(recorded, [&](const OdDgGeometryCacheAction& step) {
       if (step.getType() != OdDgExtrusionGeometryCacheAction::kType) return play(step);
       if (next < others.size())
-        playOther(recorded.database()->getElementId(others[next++]).openElement(), step);
+        playOther(recorded.database()->getElementId(others[next++]).openElement(),
+                  as<OdDgExtrusionGeometryCacheAction>(step).getPlacement());
     });
   }
 
@@ -55,7 +54,6 @@ class Replay {
   }
 
   void play(const OdDgGeometryCacheAction& a) {
-    constexpr uint32_t kEllipse = 7, kSplineSurface = 27;
     switch (a.getType()) {
       case OdDgPushTransformGeometryCacheAction::kType:
         places_.push_back(places_.back() *
@@ -77,15 +75,11 @@ class Replay {
         return line(flatPointsOf(as<OdDgFlatGeometryCacheAction>(a)), false);
       case OdDgPolygon2dGeometryCacheAction::kType:
         return line(flatPointsOf(as<OdDgFlatGeometryCacheAction>(a)), true);
-      case OdDgArc3dGeometryCacheAction::kType: {
-        const auto& from = as<OdDgArc3dGeometryCacheAction>(a);
-        return arc({from.getCenter(), from.getRotation(), from.getPrimaryRadius(),
-                    from.getSecondaryRadius(), from.getStartAngle(), from.getSweepAngle()});
-      }
-      case kEllipse:
-        return ellipse(a);
-      case kSplineSurface:
-        return splineSurface(a);
+      case OdDgArc3dGeometryCacheAction::kType:
+      case OdDgEllipse3dGeometryCacheAction::kType:
+        return arc(as<OdDgRoundGeometryCacheAction>(a).getArc());
+      case OdDgBSplineSurfaceGeometryCacheAction::kType:
+        return splineSurface(as<OdDgBSplineSurfaceGeometryCacheAction>(a).getSurface());
       case OdDgCylinderGeometryCacheAction::kType:
         return cylinder(as<OdDgCylinderGeometryCacheAction>(a));
       case OdDgMeshGeometryCacheAction::kType:
@@ -118,20 +112,8 @@ class Replay {
     }
   }
 
-  // Moved, or under a matrix.
-  void playOther(const OdDgElementPtr& recorded, const OdDgGeometryCacheAction& step) {
+  void playOther(const OdDgElementPtr& recorded, const OdGeMatrix3d& placement) {
     if (!recorded) return;
-    OdDgFiler f(OdByteReader(step.getRawData()));
-    f.constant<uint32_t>(0);
-    OdGeMatrix3d placement;
-    constexpr uint64_t kMatrixSize = 96;
-    if (f.left() == kMatrixSize) {
-      f.transformRows(placement);
-    } else {
-      OdGeVector3d offset;
-      f.vector3d(offset);
-      placement = OdGeMatrix3d::translation(offset);
-    }
     const size_t outer = places_.size();
     places_.push_back(places_.back() * placement);
     forEachStep(*recorded, [this](const OdDgGeometryCacheAction& own) { play(own); });
@@ -182,18 +164,6 @@ class Replay {
     draw_.geometry().circularArc(curve.center(), curve.majorRadius(), curve.normal(),
                                  curve.evalPoint(curve.startAng()) - curve.center(),
                                  curve.endAng() - curve.startAng());
-  }
-
-  void ellipse(const OdDgGeometryCacheAction& action) {
-    OdDgFiler f(OdByteReader(action.getRawData()));
-    OdDgCachedArc whole;
-    OdGeQuaternion rotation;
-    f.point3d(whole.center);
-    f.quaternion(rotation);
-    whole.rotation = quaternionToMatrix3d(rotation);
-    f.real(whole.primaryRadius);
-    f.real(whole.secondaryRadius);
-    arc(whole);
   }
 
   void mesh(const OdDgMeshGeometryCacheAction& from) {
@@ -287,32 +257,14 @@ class Replay {
     draw_.geometry().nurbs(curve);
   }
 
-  // A trimmed one is left out: its boundaries, behind all else, aren't known.
-  void splineSurface(const OdDgGeometryCacheAction& action) {
-    OdDgFiler f(OdByteReader(action.getRawData().data(), action.getRawData().size()));
-    OdByteReader& in = f.in();
-    f.constant<uint32_t>(0);
-    const bool isRational = in.u16();
-    f.constant<uint16_t>(1);
-    NURBSTools2::Direction ways[2];
-    uint64_t knots[2], poleCount = 1;
-    for (int i = 0; i < 2; ++i) {
-      const uint32_t order = in.u32();
-      const bool isClosed = in.u8();
-      const uint32_t poles = in.u32(), innerKnots = in.u32();
-      f.constant<uint32_t>(0);  // rules
-      ways[i] = {int(order), int(poles), isClosed, {}};
-      knots[i] = odDgCachedKnotCount(order, poles, isClosed, innerKnots);
-      poleCount *= poles;
-    }
-    OdGePoint3dArray poles;
-    OdGeDoubleArray weights;
-    const auto number = [&f](double& value) { f.real(value); };
-    f.list(poles, poleCount, 24, [&f](OdGePoint3d& pole) { f.point3d(pole); });
-    for (int i = 0; i < 2; ++i) f.list(ways[i].knots, knots[i], 8, number);
-    if (isRational) f.list(weights, poleCount, 8, number);
+  // Without what trims it, a surface may be far too large.
+  void splineSurface(const OdDgCachedSplineSurface& from) {
+    const auto directionOf = [](const OdDgCachedSplineSurface::Direction& way) {
+      return NURBSTools2::Direction{int(way.order), int(way.poles), way.closed, way.knots};
+    };
     const auto surface = OdDgBSplineSurface::createObject();
-    if (in.u32() || surface->setNurbsData(ways[0], ways[1], poles, weights)) {
+    if (from.trimmed ||
+        surface->setNurbsData(directionOf(from.u), directionOf(from.v), from.poles, from.weights)) {
       isWhole_ = false;
       return;
     }
@@ -336,13 +288,6 @@ class Replay {
   bool isByLevel_ = false, isWhole_ = true;
 };
 
-// How long a unit of the file is where the element lies.
-double fileUnitAt(const OdDgElement& element) {
-  const OdDgModelPtr model = odDgModelOf(element);
-  return model ? model->convertUORsToWorkingUnits(1)
-               : OdDgSharedCellDefinitionTable(*element.database()).getScale();
-}
-
 // Looks as the element does that has no class.
 class StoredDrawing : public OdDgGraphicsElement {
  public:
@@ -352,7 +297,7 @@ class StoredDrawing : public OdDgGraphicsElement {
     editLinkages() = element.linkages();
   }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override {
-    const double unit = fileUnitAt(element_);
+    const double unit = lengthOfUorAt(element_);
     Replay replay(*this, draw, OdGeMatrix3d::scaling({unit, unit, unit}));
     replay.play(element_);
     isWhole_ = replay.isWhole();

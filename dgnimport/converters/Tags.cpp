@@ -28,7 +28,7 @@ class OdDgTagImportPE : public OdDgnImportPE {
     if (!host && letters.isEmpty()) return;  // a blank attribute can be filled in
     const auto attribute = host ? odNew<OdDbAttribute>() : nullptr;
     const OdSmartPtr<OdDbText> text = host ? OdSmartPtr<OdDbText>(attribute) : odNew<OdDbText>();
-    text->setTextString(letters);
+    text->setTextString(lettersInOtherFonts(from.database(), from.getFontEntryId(), letters));
     text->setHeight(height);
     if (width > kGeTol) text->setWidthFactor(width / height);
     constexpr double kMaxSlant = 85 * kPi / 180;
@@ -36,7 +36,7 @@ class OdDgTagImportPE : public OdDgnImportPE {
       text->setOblique(from.getSlant());
     text->setTextStyle(
         textStyleFor(from.database(), from.getUseTextStyleFlag() ? from.getTextStyleEntryId() : 0,
-                     from.getFontEntryId(), from.getVerticalFlag(), *owner.database()));
+                     from.getFontEntryId(), {from.getVerticalFlag()}, *owner.database()));
     OdGePoint3d place = from.getOrigin();
     if (host || from.getUseOffsetFlag()) place += from.getOffset();
     const OdGeMatrix3d axes = from.getAxes();

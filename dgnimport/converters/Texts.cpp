@@ -14,15 +14,10 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-OdDbObjectId selectTextStyleForText(const OdDgText& text, const OdDbBlockTableRecord& owner) {
-  return textStyleFor(text.database(), text.getTextStyleFlag() ? text.getTextStyleId() : 0,
-                      text.getFontEntryId(), text.getVerticalFlag(), *owner.database());
-}
-
 class OdDgTextImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgText&>(element);
-    const OdGiTextStyle style = from.getGiTextStyle();
+    const OdGiTextStyle style = shownStyleOf(from);
     OdString letters = lettersOf(from);
     if (!(style.textSize > kGeTol) || letters.isEmpty()) return;
     if (isTextUnderlined(from)) letters.prepend("%%u");
@@ -36,7 +31,9 @@ class OdDgTextImportPE : public OdDgnImportPE {
     text->mirrorInY(style.upsideDown);
     constexpr double kMaxSlant = 85 * kPi / 180;
     if (std::fabs(style.obliquingAngle) <= kMaxSlant) text->setOblique(style.obliquingAngle);
-    text->setTextStyle(selectTextStyleForText(from, owner));
+    text->setTextStyle(textStyleFor(
+        from.database(), from.getTextStyleFlag() ? from.getTextStyleId() : 0, from.getFontEntryId(),
+        {style.vertical, style.bold, style.italic}, *owner.database()));
 
     const OdGeMatrix3d axes = from.getAxes();
     OdGePoint3d place = from.getPosition();
@@ -82,6 +79,18 @@ bool fitsIntoMText(const OdDgTextNode& node) {
   return fits;
 }
 
+// Blanks alone are seen where they are underlined, or are to be filled in.
+bool showsAnything(const OdDgTextNode& node) {
+  bool shows = false;
+  node.components()->forEach(kOdDgForRead, [&shows](const OdDgElement& child) {
+    const auto text = OdDgText::cast(&child);
+    const bool isLine = text && (isTextUnderlined(*text) || isTextOverlined(*text));
+    shows = shows || !text || !text->getText().trimmed().isEmpty() ||
+            (!text->getText().isEmpty() && (isLine || text->getEnterDataFieldCount()));
+  });
+  return shows;
+}
+
 // Indented lines all begin beside the node's place, and their texts tell how far.
 OdGeVector3d indentOf(const OdDgTextNode& node) {
   const auto indentation = node.findLinkage<OdDgTextIndentationLinkage>();
@@ -100,6 +109,7 @@ OdGeVector3d indentOf(const OdDgTextNode& node) {
 class OdDgnTextNodeImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& node = static_cast<const OdDgTextNode&>(element);
+    if (!showsAnything(node)) return;
     double height = std::fabs(node.getHeightMultiplier());
     node.components()->forEachOf<OdDgText>(kOdDgForRead, [&height](const OdDgText& text) {
       if (!(height > kGeTol)) height = std::fabs(text.getHeightMultiplier());

@@ -54,7 +54,7 @@ OdDbObjectId getDimensionStyleTextStyle(const DgnTables& t, const Style& style, 
                         : textStyle ? textStyle->getFontEntryId()
                                     : 0;
   return getSizelessTextStyle(
-      textStyleFor(&t.design, style.getTextStyleEntryId(), font, false, t.drawing()), letter.width,
+      textStyleFor(&t.design, style.getTextStyleEntryId(), font, {}, t.drawing()), letter.width,
       letter.height, false);
 }
 

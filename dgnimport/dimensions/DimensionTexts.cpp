@@ -37,8 +37,8 @@ OdDbObjectId getSizelessTextStyle(OdDbObjectId base, double width, double height
 OdDbObjectId getDimensionTextStyle(const OdDgDimension& d, OdDbDatabase& drawing) {
   const OdDgDimTextInfo info = d.getTextInfo();
   return getSizelessTextStyle(
-      textStyleFor(d.database(), d.getTextStyleEntryId(), info.font, false, drawing),
-      info.textWidth, info.textHeight, d.getTool(kDimFitOutsideMode) == 1);
+      textStyleFor(d.database(), d.getTextStyleEntryId(), info.font, {}, drawing), info.textWidth,
+      info.textHeight, d.getTool(kDimFitOutsideMode) == 1);
 }
 
 // Texts with a look of their own, one behind the other.
@@ -47,7 +47,7 @@ static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleI
   const double height = std::fabs(d.getTextInfo().textHeight);
   MTextFormatState state{giTextStyleOf(*styleId.get<OdDbTextStyleTableRecord>()), color};
   state.style.textSize = height;
-  OdString all;
+  MTextContents all(state);
   for (const auto& item : d.getTextItems(uint32_t(d.getSegmentAt(point)))) {
     OdGiTextStyle style = state.style;
     if (const auto font = item->getFontNumber() && d.database()
@@ -57,11 +57,12 @@ static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleI
     style.textSize = dimensionLength(d, item->getTextHeight());
     const OdCmColor own =
         item->getColorFlag() ? dgnColorIndexToCmColor(d.database(), item->getTextColor()) : color;
-    all += mTextFormatCodes(style, own, state);
-    all += escapeMText(item->getItemText());
-    if (item->getExtByte()) all += "\\P";
+    all.add(
+        {style, own, lettersInOtherFonts(d.database(), item->getFontNumber(), item->getItemText())},
+        *item);
+    if (item->getExtByte()) all.addSpace("\\P");
   }
-  return all;
+  return all.text();
 }
 
 OdString buildDimensionText(const OdDgDimension& d, int index, OdDbObjectId style,

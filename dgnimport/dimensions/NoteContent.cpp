@@ -9,6 +9,7 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgNoteLinkage.h"
+#include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Polylines.h"
@@ -152,7 +153,7 @@ NoteContent createNoteCellBlock(const OdDgCellHeader& cell, OdDbDatabase& drawin
   const OdDgnTemporary asOneText(OdDgnImportContext::current().explodeTextNodes, false);
   NoteContent content;
   cell.components()->forEach(kOdDgForRead, [&](const OdDgElement& part) {
-    if (!content.text && part.isKindOf(OdDgTextNode::rxClass())) {
+    if (!content.text && part.isKindOf(OdDgTextBase::rxClass())) {
       const auto texts = textsOf(drawing, [&part](OdDbBlockTableRecord& block) {
         OdDgnImportPE::importElement(part, block);
       });
@@ -178,7 +179,12 @@ OdDbMTextPtr convertTextToMText(const OdDbEntity& entity) {
   if (!line) return nullptr;
   const auto text = odNew<OdDbMText>();
   text->setPropertiesFrom(line.get());
-  text->setContents(escapeMText(line->textString()));
+  MTextFormatState state{giTextStyleOf(*line->textStyle().get<OdDbTextStyleTableRecord>()),
+                         line->color()};
+  OdGiTextStyle look = state.style;
+  look.widthFactor = line->widthFactor();
+  look.obliquingAngle = line->oblique();
+  text->setContents(mTextFormatCodes(look, line->color(), state) + escapeMText(line->textString()));
   text->setNormal(line->normal());
   text->setRotation(line->rotation());
   text->setLocation(line->position());

@@ -50,6 +50,9 @@ class Parser {
         if (outer_.size() < kMaxNesting) outer_.append(format_);
       } else if (c == '}') {
         if (!outer_.isEmpty()) changeFormat(outer_.takeLast());
+      } else if (c == '^' && text_.midRef(at_, 1) == " ") {
+        format_.text += c;
+        ++at_;
       } else if (c == '\n') {
         newLine();
       } else if (c != '\r') {

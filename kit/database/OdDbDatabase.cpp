@@ -14,6 +14,7 @@
 #include "kit/database/OdDbXref.h"
 #include "kit/runtime/OdDbHostAppServices.h"
 #include "kit/runtime/OdRxEvent.h"
+#include "kit/runtime/OdTimeStamp.h"
 
 ODRX_DEFINE(OdDbDatabase)
 
@@ -339,7 +340,7 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover, OdCodePageId code
   for (const OdDbFileFormat& f : formats())
     if (f.recognizes(OdByteReader(start))) {
       f.read(*this, stream, recover);
-      if (version_ <= OdDb::kR14) odDbTakeLaterVariables(*this);
+      odDbTakeLaterVariables(*this);
       odDbLoadDictionaryVars(*this, f.type);
       return;
     }
@@ -350,14 +351,18 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover, OdCodePageId code
 void OdDbDatabase::drawMissingDimensions() {
   if (!hadAny(OdDbDimension::rxClass())) return;
   for (OdDbObjectId id : allObjects())
-    if (auto* d = id.get<OdDbDimension>(); d && !d->dimBlockId().get<OdDbBlockTableRecord>()) {
-      // Texts that don't fit between the arrows were put beside them.
-      const bool isPlaced =
-          d->isUsingDefaultTextPosition() && !d->textPosition().isEqualTo(OdGePoint3d());
-      if (isPlaced) d->useSetTextPosition();
-      d->recomputeDimBlock();
-      if (isPlaced) d->useDefaultTextPosition();
-    }
+    if (auto* d = id.get<OdDbDimension>(); d && !d->dimBlockId().get<OdDbBlockTableRecord>())
+      // The usual place is known when another program drew the dimension before.
+      d->drawBlock(d->isUsingDefaultTextPosition() && !d->textPosition().isEqualTo(OdGePoint3d()));
+}
+
+// Of a drawing that was in no file yet.
+static void setDates(OdDbHeader& header) {
+  if (header.TDCREATE != 0) return;
+  const QDateTime now = QDateTime::currentDateTimeUtc();
+  const OdTimeStamp stamp{uint32_t(now.date().toJulianDay()),
+                          uint32_t(now.time().msecsSinceStartOfDay())};
+  header.TDCREATE = header.TDUPDATE = header.TDUCREATE = header.TDUUPDATE = stamp.toDays();
 }
 
 void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version,
@@ -368,8 +373,9 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
       const OdDbUnloadedXrefs pathsAlone(*this);
       const OdDbExplodedMPolygons inPieces(*this);
       drawMissingDimensions();
+      setDates(header_);
       odDbStoreDictionaryVars(*this, type);
-      if (version >= OdDb::kR13 && version <= OdDb::kR14) odDbStoreLaterVariables(*this, version);
+      odDbStoreLaterVariables(*this, version);
       return f.write(*this, stream, version, withThumbnail);
     }
   throw OdError(eNotSupportedInApi);

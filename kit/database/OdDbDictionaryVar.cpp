@@ -71,6 +71,17 @@ void odDbLoadDictionaryVars(OdDbDatabase& database, OdDb::SaveType format) {
   });
 }
 
+double odDbAnnotationScale(const OdDbDatabase& database) {
+  const OdDbDictionaryVar* current = settingNamed(database, "CANNOSCALE");
+  const OdDbDictionary* all = database.namedObjectsDictionary();
+  const auto* scales = all ? all->getAt("ACAD_SCALELIST").get<OdDbDictionary>() : nullptr;
+  if (!current || !scales) return 1;
+  for (const OdDbDictionary::Entry& e : scales->entries())
+    if (const auto* s = e.id.get<OdDbScale>(); s && s->name == current->value)
+      return s->paperUnits > 0 && s->drawingUnits > 0 ? s->drawingUnits / s->paperUnits : 1;
+  return 1;
+}
+
 void OdDbSortentsTable::fields(OdDbFields& f) {
   f.subclass("AcDbSortentsTable");
   if (f.dxf()) {

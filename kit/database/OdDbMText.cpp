@@ -142,6 +142,7 @@ OdString withoutCodes(const OdString& s) {
       plain += control == 'J'   ? QChar('\n')
                : control == 'I' ? QChar(' ')
                : control == 'M' ? QChar()
+               : control == ' ' ? QChar('^')
                                 : control;
       continue;
     }
@@ -260,6 +261,7 @@ OdString escapeMText(const OdString& text) {
   for (QChar c : text) {
     if (c == '\\' || c == '{' || c == '}') escaped += '\\';
     escaped += c;
+    if (c == '^') escaped += ' ';  // else it makes the next letter a control character
   }
   return escaped;
 }

@@ -116,12 +116,14 @@ OdDbSaveList::OdDbSaveList(OdDbFields& file, std::function<bool(const OdRxClass&
     : file_(file), drawing_(*file.database()), isBuiltIn_(std::move(isBuiltIn)) {
   drawing_.initialize();
   simplify();
+  ofMeshes_.emplace(drawing_);
   complete();
   list();
   report();
 }
 
 OdDbSaveList::~OdDbSaveList() {
+  ofMeshes_.reset();
   for (auto& [block, own] : ownLists_) block->swapEntities(own);
   for (OdDbObject* o : hidden_) o->erase(false);
   for (OdDbObject* part : erasedParts_) part->erase();

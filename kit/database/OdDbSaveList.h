@@ -5,9 +5,11 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <unordered_map>
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbSimplifier.h"
 
 class OdDbSaveList {
@@ -63,6 +65,7 @@ class OdDbSaveList {
   OdDbSimplifier simplifier_{[this](const OdDbEntity& e) { return knows(e); }};
   std::vector<std::pair<OdDbBlockTableRecord*, std::vector<OdDbObjectId>>> ownLists_;
   std::vector<OdDbObjectId> standIns_;
+  std::optional<OdDbMeshVertices> ofMeshes_;  // stand-ins among them
   std::vector<OdDbObject*> hidden_, erasedParts_;  // parts that were erased before
   int invisible_ = 0;
   std::map<OdString, int> lost_, saved_;  // by name, and by what they are saved as

@@ -590,6 +590,7 @@ void Reader::read() {
   if (!roots_.modelSpace.get<OdDbBlockTableRecord>()) replaceModelSpace();
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject* object = id.stub()->object;
+    if (!object) continue;  // a mesh took it over
     object->afterLoad();
     // Older files tell only from a layout which block is its own.
     if (file_.release < OdDb::kR2000)

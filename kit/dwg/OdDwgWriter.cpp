@@ -23,7 +23,6 @@
 #include "kit/dwg/OdDwgTypes.h"
 #include "kit/dwg/OdDwgUsualObjects.h"
 #include "kit/dwg/OdDwgValues.h"
-#include "kit/runtime/OdTimeStamp.h"
 
 namespace {
 
@@ -59,13 +58,6 @@ class Writer {
   std::unordered_map<const OdRxClass*, int> types_;
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
-
-double now() {
-  const QDateTime time = QDateTime::currentDateTimeUtc();
-  return OdTimeStamp{uint32_t(time.date().toJulianDay()),
-                     uint32_t(time.time().msecsSinceStartOfDay())}
-      .toDays();
-}
 
 void Writer::findRoots() {
   for (int kind = 0; kind < OdDbFields::kTableCount; ++kind)
@@ -225,8 +217,6 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
 
 std::vector<uint8_t> Writer::write(bool withThumbnail) {
   db_.initialize();
-  if (db_.header().TDCREATE == 0)  // a drawing that was in no file yet
-    db_.rawHeader().TDCREATE = db_.rawHeader().TDUPDATE = now();
   odPrepareDwgInfo(db_, file_.release);
   odAddDwgUsualObjects(db_, file_.release);
   findRoots();

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/dxf/DxfDataStore.h"
@@ -142,7 +142,8 @@ void DxfReader::read() {
   dxfReadHeader(fields_, header_, true);
   addOldDimStyle();
   db_.initialize();
-  for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
+  for (OdDbObjectId id : db_.allObjects())
+    if (id.isValid()) id.stub()->object->afterLoad();
 }
 
 // What a file leaves without a handle, and what it only names, gets one above all of its own. The

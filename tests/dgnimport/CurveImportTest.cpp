@@ -68,6 +68,21 @@ TEST_F(CurveImport, ArcsWithNegativeAxesStayInPlace) {
   }
 }
 
+TEST_F(CurveImport, WhatNoDesignCanHoldIsToldAndLeftOut) {
+  for (const double place : {4.0, 1e62}) {
+    const auto arc = add<OdDgArc3d>();
+    arc->setPrimaryAxis(5);
+    arc->setSecondaryAxis(5);
+    arc->setSweepAngle(1);
+    arc->setOrigin({place, 0, 0});
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  ASSERT_THAT(kinds(), testing::ElementsAre("Arc"));
+  EXPECT_EQ(all<OdDbArc>().at(0)->center().x, 4);
+  EXPECT_THAT(drawing->messages,
+              testing::ElementsAre(OdString("arc NOT imported: it lies outside of any design")));
+}
+
 TEST_F(CurveImport, ShortAndStraightLineStringsKeepTheirPointsAndThickness) {
   add<OdDgLineString2d>({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}})->setThickness(2);
   add<OdDgLineString2d>({{7, 7, 0}});
@@ -100,14 +115,13 @@ TEST_F(CurveImport, EachModeChangesItsOwnClosedElements) {
                                  "3dClosedBSplineCurveImportMode"};
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(kinds(),
-              testing::ElementsAre("Ellipse", "Ellipse", "Polyline", "Region", "Spline", "Region"));
+              testing::ElementsAre("Circle", "Circle", "Polyline", "Region", "Spline", "Region"));
   for (size_t on = 0; on < std::size(options); ++on) {
     for (const char* option : options)
       importer->properties()->put(option, int8_t(option == options[on]));
     importer->properties()->putAt("Database", OdDbDatabase::create());
     ASSERT_EQ(import(), OdImporter::kSuccess);
-    std::vector<OdString> expected{"Ellipse",  "Ellipse", "Polyline",
-                                   "Polyline", "Spline",  "Spline"};
+    std::vector<OdString> expected{"Circle", "Circle", "Polyline", "Polyline", "Spline", "Spline"};
     expected[on] = "Region";
     EXPECT_EQ(kinds(), expected) << options[on];
   }
@@ -141,6 +155,34 @@ TEST_F(CurveImport, ChainsBecomeOnePolyline) {
   EXPECT_NEAR(p.getBulgeAt(2), 1, 1e-6);
   EXPECT_EQ(p.getBulgeAt(3), 0);
   EXPECT_TRUE(p.getPointAt(3).isEqualTo(far * OdGePoint3d(4, 2, 5), 1e-6));
+}
+
+// Programs round the radii of what is round.
+TEST_F(CurveImport, WhatIsNearlyRoundIsRound) {
+  for (const double other : {2 + 1e-5, 2 + 1e-4, 2.1}) {
+    const auto whole = add<OdDgArc3d>();
+    const auto chain = OdDgComplexString::createObject();
+    chain->setLevelEntryId(kDgDefaultLevel);
+    const auto part = OdDgArc3d::createObject();
+    for (const auto& arc : {whole, part}) {
+      arc->setPrimaryAxis(2);
+      arc->setSecondaryAxis(other);
+      arc->setSweepAngle(k2Pi);
+    }
+    chain->components()->append(part);
+    model->addElement(chain);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(kinds(), testing::ElementsAre("Circle", "Polyline", "Ellipse", "Polyline", "Ellipse",
+                                            "Polyline"));
+  const auto chains = all<OdDbPolyline>();
+  for (int i : {0, 1}) {
+    ASSERT_EQ(chains[i]->numVerts(), 2) << "two half circles";
+    EXPECT_TRUE(chains[i]->isClosed());
+    EXPECT_NEAR(chains[i]->getBulgeAt(0), 1, 1e-3);
+    EXPECT_NEAR(chains[i]->getBulgeAt(1), 1, 1e-3);
+  }
+  EXPECT_GT(chains[2]->numVerts(), 9);
 }
 
 }  // namespace

@@ -326,6 +326,21 @@ TEST_F(DimensionImport, APartOfATextWithoutAColorHasThatOfTheDimension) {
   EXPECT_EQ(all<OdDbDimension>().at(0)->dimensionText(), "about \\C1;<>\\C7; mm");
 }
 
+TEST_F(DimensionImport, FractionsInTextsAreStacked) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
+  const std::pair<const char*, int> parts[] = {{"2", 0}, {"3", 1}, {"4", 2}, {"\"", 0}};
+  for (const auto& [letters, section] : parts) {
+    const auto item = odNew<OdDgDimensionTextItemLinkage>();
+    item->setItemText(letters);
+    item->setFractionSection(section);
+    item->setTextHeight(model->convertWorkingUnitsToUORs(2));
+    d->addLinkage(item.get());
+  }
+  model->addElement(d);
+  EXPECT_EQ(import(), 0);
+  EXPECT_EQ(all<OdDbDimension>().at(0)->dimensionText(), "2 \\S3/4;\"");
+}
+
 TEST_F(DimensionImport, MarksAndLabelsKeepTheirLook) {
   model->addElement(dimension(OdDgDimension::kCenter, {{10, 5, 0}, {20, 5, 0}}));
   const OdDgDimensionPtr label =

@@ -131,6 +131,40 @@ TEST_F(NoteImport, ACellWithAFrameCanBeHadAsABlock) {
               testing::ElementsAre("first", "second"));
 }
 
+TEST_F(NoteImport, ASingleTextHasTheElbowAndNoLeaderThatIsHidden) {
+  const auto text = odNew<OdDgCellHeader3d>();
+  text->setLevelEntryId(kDgDefaultLevel);
+  text->setOrigin({20, 10, 0});
+  text->addLinkage(odNew<OdDgNoteLinkage>().get());
+  const auto letters = odNew<OdDgText3d>();
+  letters->setText("Weld");
+  letters->setHeightMultiplier(2);
+  letters->setLengthMultiplier(2);
+  letters->setOrigin({24, 9, 0});
+  const auto elbow = odNew<OdDgLine3d>();
+  elbow->setStartPoint({20, 10, 0});
+  elbow->setEndPoint({23, 10, 0});
+  const OdDgDimensionPtr leader = note({{0, 0, 0}, {20, 10, 0}}),
+                         copy = note({{0, 5, 0}, {20, 10, 0}});
+  copy->setInvisible(true);
+  for (OdDgGraphicsElement* part :
+       std::initializer_list<OdDgGraphicsElement*>{letters.get(), elbow.get(), copy.get()}) {
+    part->setLevelEntryId(kDgDefaultLevel);
+    text->add(part);
+  }
+  model->addElement(text);
+  model->addElement(leader);
+  depend(*leader, *text);
+  depend(*text, *leader);
+  depend(*copy, *text);
+  EXPECT_EQ(import(), 0);
+  ASSERT_THAT(kinds(), testing::ElementsAre("MLeader"));
+  const OdDbMLeader& arrived = *all<OdDbMLeader>()[0];
+  EXPECT_THAT(arrived.mText()->lines(), testing::ElementsAre("Weld"));
+  ASSERT_EQ(arrived.leaders.size(), 1u);
+  EXPECT_NEAR(arrived.leaders[0].doglegLength, 3, 1e-6);
+}
+
 class NoteOrder : public NoteImport, public testing::WithParamInterface<int> {};
 
 TEST_P(NoteOrder, TheCellOfANoteArrivesOnceWithIt) {

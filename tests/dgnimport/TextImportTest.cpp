@@ -92,6 +92,53 @@ TEST_F(TextImport, TextsStandWhereTheyStood) {
   EXPECT_TRUE(texts[2]->isMirroredInX());
 }
 
+TEST_F(TextImport, BoldAndItalicTextsStaySo) {
+  for (const auto& [bold, italic] : {std::pair(false, false), {true, false}, {true, true}}) {
+    const auto title = text("TITLE", 2);
+    title->setBoldFlag(bold);
+    title->setSlantFlag(italic);
+    model->addElement(title);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<std::pair<bool, bool>> looks;
+  for (const OdDbText* title : all<OdDbText>()) {
+    const auto font = title->textStyle().get<OdDbTextStyleTableRecord>()->font();
+    EXPECT_EQ(font.typeface, "Arial");
+    looks.emplace_back(font.bold, font.italic);
+  }
+  EXPECT_THAT(looks, testing::ElementsAre(std::pair(false, false), std::pair(true, false),
+                                          std::pair(true, true)));
+}
+
+// A resource font that isn't at hand: its texts keep their length, and its own letters are read.
+TEST_F(TextImport, TextsInUnknownFontsKeepTheirLengthAndTheirLetters) {
+  const struct {
+    const char16_t* letters;
+    uint32_t font;
+    const char* shown;
+  } cases[] = {{u"2\u201A\"", 3, "2\u00BC\""},
+               {u"\u0081 2\u2026", 3, "\u00BD 2 3/8"},
+               {u"\u2030", 3, "3/16"},
+               {u"S67^53'W", 3, "S67\u00B053'W"},
+               {u"2\u201A^", 1024, "2\u201A^"}};
+  for (const auto& c : cases) {
+    const auto e = text(OdString::fromUtf16(c.letters), 2);
+    e->setFontEntryId(c.font);
+    e->setTextWidth(20);
+    model->addElement(e);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto texts = all<OdDbText>();
+  ASSERT_EQ(texts.size(), std::size(cases));
+  for (size_t i = 0; i < texts.size(); ++i) {
+    EXPECT_EQ(texts[i]->textString(), cases[i].shown);
+    const bool isStretched = cases[i].font == 3 && OdString::fromUtf16(cases[i].letters).size() > 1;
+    OdGeExtents3d box;
+    texts[i]->getGeomExtents(box);
+    EXPECT_EQ(std::fabs(box.max.x - 20) < 2, isStretched) << cases[i].shown << ": " << box.max.x;
+  }
+}
+
 // Whatever its justification, a text begins where the design has drawn it.
 TEST_F(TextImport, EveryJustificationKeepsTheText) {
   const auto add = [this](OdDgText& e, uint32_t code, double width, double height, bool vertical) {
@@ -150,6 +197,23 @@ TEST_F(TextImport, NodesBecomeOneTextWithCodes) {
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_EQ(all<OdDbText>().size(), 3u);
   EXPECT_TRUE(all<OdDbMText>().empty());
+}
+
+TEST_F(TextImport, NodesThatShowNothingAreLeftOut) {
+  for (const char* letters : {"", "  ", " a"}) {
+    for (const bool underlined : {false, true}) {
+      const auto node = make<OdDgTextNode3d>(2);
+      const auto line = text(letters, 2);
+      line->setUnderlineFlag(underlined);
+      node->add(line);
+      model->addElement(node);
+    }
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<std::string> shown;
+  for (const OdDbMText* lines : all<OdDbMText>()) shown.push_back(lines->contents().toStdString());
+  EXPECT_THAT(shown,
+              testing::ElementsAre("\\L\\W0.500000;  ", "\\W0.500000; a", "\\L\\W0.500000; a"));
 }
 
 TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {

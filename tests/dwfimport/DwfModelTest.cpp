@@ -3,12 +3,12 @@
 #include <set>
 
 #include "dwfimport/DwfImport.h"
-#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
@@ -87,17 +87,16 @@ std::string at(const OdGePoint3d& p) {
 
 std::vector<OdGePoint3d> pointsOf(const OdDbPolyFaceMesh& mesh, const OdGeMatrix3d& place) {
   std::vector<OdGePoint3d> points;
-  mesh.forEachVertex<OdDbPolyFaceMeshVertex>(
-      [&](const OdDbPolyFaceMeshVertex& v) { points.push_back(place * v.position()); });
+  for (const OdGePoint3d& p : mesh.points) points.push_back(place * p);
   return points;
 }
 
 double areaOf(const OdDbPolyFaceMesh& mesh) {
   const std::vector<OdGePoint3d> points = pointsOf(mesh, {});
   double area = 0;
-  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& f) {
-    const auto corner = [&](int i) { return points.at(size_t(std::abs(f.getVertexAt(i)) - 1)); };
-    for (int i = 2; i < 4 && f.getVertexAt(i); ++i)
+  mesh.forEachPiece([&](const OdDbPolyFaceMesh::Piece& face, const OdDbEntity&) {
+    const auto corner = [&](size_t i) { return points.at(size_t(std::abs(face[i]) - 1)); };
+    for (size_t i = 2; i < 4 && face[i]; ++i)
       area += (corner(i - 1) - corner(0)).cross(corner(i) - corner(0)).length() / 2;
   });
   return area;
@@ -105,10 +104,10 @@ double areaOf(const OdDbPolyFaceMesh& mesh) {
 
 size_t seenEdgesOf(const OdDbPolyFaceMesh& mesh) {
   std::set<std::pair<int, int>> edges;
-  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& f) {
-    const int corners = f.getVertexAt(3) ? 4 : 3;
-    for (int i = 0; i < corners; ++i) {
-      const int from = f.getVertexAt(i), to = std::abs(f.getVertexAt((i + 1) % corners));
+  mesh.forEachPiece([&](const OdDbPolyFaceMesh::Piece& piece, const OdDbEntity&) {
+    const size_t corners = piece[3] ? 4 : 3;
+    for (size_t i = 0; i < corners; ++i) {
+      const int from = piece[i], to = std::abs(piece[(i + 1) % corners]);
       if (from > 0) edges.insert(std::minmax(from, to));
     }
   });
@@ -298,11 +297,11 @@ TEST_F(DwfModels, SurfacesShowTheirOwnEdgesInTheirOwnColours) {
   import(b.data({kEdges, 1, 0, 1, 1, 1, 0, 1, 1, 0}).close());
   const auto meshes = all<OdDbPolyFaceMesh>();
   ASSERT_EQ(meshes.size(), 2u);
-  EXPECT_EQ(meshes[0].entity->color(), OdCmColor::rgb(9, 8, 7));
-  EXPECT_EQ(seenEdgesOf(*meshes[0].entity), 1u);
-  EXPECT_EQ(meshes[1].entity->color(), OdCmColor::index(7));
-  EXPECT_EQ(seenEdgesOf(*meshes[1].entity), 4u);
-  EXPECT_NEAR(areaOf(*meshes[1].entity), 5, 1e-9);
+  EXPECT_EQ(meshes[0].entity->color(), OdCmColor::index(7));
+  EXPECT_EQ(seenEdgesOf(*meshes[0].entity), 4u);
+  EXPECT_NEAR(areaOf(*meshes[0].entity), 5, 1e-9);
+  EXPECT_EQ(meshes[1].entity->color(), OdCmColor::rgb(9, 8, 7));
+  EXPECT_EQ(seenEdgesOf(*meshes[1].entity), 1u);
 }
 
 TEST_F(DwfModels, TextsLieAboveOrBelowTheirPosition) {

@@ -389,6 +389,29 @@ TEST_F(Exporter, PlotStylesFindTheColorsOfThePalette) {
     EXPECT_EQ(all<RLineEntity>(*back).at(i)->getColor(), colors[i]);
 }
 
+TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
+  const QString name = "Grundriss Erdgeschoß - tragende Wände";
+  const auto layer = addObject<RLayer>(name);
+  layer->setLineweight(RLineweight::Weight070);
+  layer->setPlottable(false);
+  layer->setColor(RColor(1, 2, 3));
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(250, 255, 255));
+  document.setKnownVariable(KV::DIMDSEP, int(','));
+  for (const char* filter : {"R14 [LT98/LT97] DWG", "R14 [LT98/LT97] DXF", "R15 [2000/LT2000] DWG",
+                             "R15 [2000/LT2000] DXF"}) {
+    SCOPED_TRACE(filter);
+    ASSERT_TRUE(save(QString("old.") + QString(filter).right(3).toLower(), filter));
+    const auto back = reopened();
+    EXPECT_EQ(all<RLineEntity>(*back).at(0)->getColor(), RColor(250, 255, 255));
+    EXPECT_EQ(back->getKnownVariable(KV::DIMDSEP), QVariant(','));
+    const auto kept = back->queryLayer(name);
+    ASSERT_TRUE(kept);
+    EXPECT_FALSE(kept->isPlottable());
+    EXPECT_EQ(kept->getLineweight(), RLineweight::Weight070);
+    EXPECT_EQ(kept->getColor(), RColor(1, 2, 3));
+  }
+}
+
 // Its other colour would be black on paper, where it has to hide what lies behind it.
 TEST_F(Exporter, WhiteFillsStayWhite) {
   path = folder.filePath("white.dxf");

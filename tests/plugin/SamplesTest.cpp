@@ -2,6 +2,7 @@
 #include <QMap>
 
 #include "host/document/RBlock.h"
+#include "host/document/RLayer.h"
 #include "host/document/RLinetype.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RDimensionEntity.h"
@@ -90,6 +91,16 @@ TEST(Samples, LineTypesOfDesignsKeepTheirDashes) {
     dashes[d.getLinetypeName(id).section('$', -1)] =
         d.queryLinetypeDirect(id)->getPattern().getNumDashes();
   EXPECT_EQ(dashes.value("{ Chain Double-Dash }"), 6);
+}
+
+TEST(Samples, OldDrawingsKeepWhatTheirReleaseDidNotKnow) {
+  REQUIRE_SAMPLE(path, "dwg/r14-later-settings.dwg");
+  const Imported drawing(path);
+  const RDocument& d = drawing.document;
+  EXPECT_EQ(d.getUnit(), KV::Millimeter);
+  EXPECT_EQ(d.getKnownVariable(KV::DIMDSEP), QVariant(','));
+  EXPECT_FALSE(d.queryLayer(QString("DEFPOINTS"))->isPlottable());
+  EXPECT_TRUE(d.queryLayer(QString("0"))->isPlottable());
 }
 
 TEST(Samples, WhatOnlyItsOwnProgramDrawsIsTold) {

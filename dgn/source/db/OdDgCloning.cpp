@@ -133,6 +133,15 @@ double lineStyleChange(OdDgDatabase& from, const OdDgModelPtr& fromModel, OdDgDa
   return !fromModel == !toModel ? designs : designs * unitChange(fromModel, toModel);
 }
 
+// Every dependency says so, even one of a kind that we don't know.
+bool isCopiedWithElement(OdByteReader dependency) {
+  constexpr uint64_t kFlagsAt = 4;
+  constexpr uint16_t kCopyOption = 0x300;
+  if (dependency.size() < kFlagsAt + 2) return true;
+  dependency.seek(kFlagsAt);
+  return dependency.u16() & kCopyOption;
+}
+
 }  // namespace
 
 OdDgCloning::OdDgCloning(OdDgIdMapping& mapping, OdDgDatabase& from, bool bringsAlong,
@@ -443,9 +452,7 @@ void OdDgCloning::translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping) {
   if (isAbroad) {
     auto [i, last] = linkages.equalRange(OdDgDependencyLinkage::kPrimaryId);
     while (i < last) {
-      const auto linkage = LinkageFactoryMap::createLinkage(linkages.all()[i], copy.database());
-      const auto dependency = OdDgDependencyLinkage::cast(linkage);
-      if (dependency && !dependency->getCopyOption()) {
+      if (!isCopiedWithElement(linkages.all()[i].payload())) {
         linkages.erase(i, i + 1);
         --last;
       } else {

@@ -99,6 +99,35 @@ OdDgFontTableRecordPtr OdDgFontTable::getFontOrDefault(uint32_t number) const {
                     : nullptr;
 }
 
+// From 0x81 up to 0x9F they follow each other: 1/2, 1/4, 3/4, 1/8, 3/8 and on to 31/32.
+static OdString fractionOf(uint8_t letter) {
+  int numerator = letter - 0x80, denominator = 2;
+  for (; denominator <= numerator; denominator *= 2) {
+  }
+  numerator = 2 * numerator - denominator + 1;
+  if (denominator == 2) return QChar(0xBD);
+  if (denominator == 4) return QChar(numerator == 1 ? 0xBC : 0xBE);
+  return odFormat("%d/%d", numerator, denominator);
+}
+
+OdString OdDgFontTable::lettersInOtherFonts(uint32_t number, const OdString& text) const {
+  constexpr uint32_t kFirstOtherFont = 256;
+  if (number >= kFirstOtherFont || getFontByNumber(number)) return text;
+  OdString letters;
+  for (QChar c : text) {
+    const QByteArray code = odEncode(c, kCodePage1252);
+    const auto byte = uint8_t(code.size() == 1 ? code[0] : 0);
+    if (byte <= 0x80 || byte >= 0xA0) {
+      letters += c == '^' ? QChar(0xB0) : c;
+      continue;
+    }
+    const OdString fraction = fractionOf(byte);
+    if (fraction.size() > 1 && !letters.isEmpty() && letters.back().isDigit()) letters += ' ';
+    letters += fraction;
+  }
+  return letters;
+}
+
 bool OdDgFontTablePE::exportFont(const OdDgFontTable* table, const OdString& fontName,
                                  const OdString& path) const {
   const auto font = table ? fontObject(table->database(), fontName) : nullptr;

@@ -44,6 +44,9 @@ class OdDgFontTable : public OdDgTable {
                                        OdDgOpenMode mode = kOdDgForRead) const;
   // That of a number, else the one that the program gives for missing fonts; may be null as well.
   OdDgFontTableRecordPtr getFontOrDefault(uint32_t number) const;
+  // Resource fonts have letters for fractions, and a degree sign in place of ^. Where the font
+  // isn't at hand, this gives what other fonts have for them.
+  OdString lettersInOtherFonts(uint32_t number, const OdString& text) const;
 
  protected:
   void prepareNewRecord(OdDgTableRecord& record) override;

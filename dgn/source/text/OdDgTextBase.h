@@ -53,17 +53,6 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
   }
   uint32_t getColorIndex() const override;  // the text's own colour where it has one
 
-  // Parts of a stacked fraction, for the layout of text nodes.
-  enum FractionSection { kNoFraction = 0, kNumerator = 1, kDenominator = 2 };
-  enum FractionType { kStacked = 0, kSideBySide = 2 };
-  int getFractionSection() const { return int(properties_.get(Data::kFractionSection)); }
-  void setFractionSection(int v) { change({}).set(Data::kFractionSection, uint32_t(v)); }
-  // 0 top, 1 centre, 2 bottom
-  int getFractionAlignment() const { return int(properties_.get(Data::kFractionAlignment)); }
-  void setFractionAlignment(int v) { change({}).set(Data::kFractionAlignment, uint32_t(v)); }
-  int getFractionType() const { return int(properties_.get(Data::kFractionType)); }
-  void setFractionType(int v) { change({}).set(Data::kFractionType, uint32_t(v)); }
-
   // Numbers that the design doesn't have change nothing.
   void setBigFont(uint32_t font) override;
   void setTextStyleId(uint32_t entryId) override;

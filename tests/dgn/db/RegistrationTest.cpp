@@ -172,6 +172,7 @@ TEST_F(Registration, ClassesByNameUnderTheirAncestors) {
        "OdDgBeginSolidGeometryCacheAction OdDgEndSolidGeometryCacheAction "
        "OdDgBeginComplexGeometryCacheAction OdDgEndComplexGeometryCacheAction "
        "OdDgMarkHoleGeometryCacheAction OdDgArc3dGeometryCacheAction "
+       "OdDgEllipse3dGeometryCacheAction OdDgBSplineSurfaceGeometryCacheAction "
        "OdDgModifiedProfileBeginGeometryCacheAction OdDgModifiedProfileEndGeometryCacheAction"},
       {"OdDgSchemaDescriptionItem",
        "OdDgCellParamSchemaDescriptionItem OdDgTableSchemaDescriptionItem "

@@ -466,6 +466,28 @@ TEST_F(DimensionTexts, SeveralLines) {
   EXPECT_GT(std::max(first, last), 0);
 }
 
+TEST_F(DimensionTexts, DenominatorsStandBelowTheirNumerators) {
+  const OdDgDimensionPtr d = dimension();
+  const struct {
+    const char* letters;
+    int section;
+    double down;
+  } parts[] = {{"2 ", 0, 0}, {"3", 1, -.5}, {"4", 2, .5}, {"\"", 0, 0}};
+  for (const auto& part : parts) {
+    const auto item = odNew<OdDgDimensionTextItemLinkage>();
+    item->setItemText(part.letters);
+    item->setFractionSection(part.section);
+    item->setPoint({0, part.down});
+    d->addLinkage(item.get());
+  }
+  const std::vector<Drawn> all = written(d, 10);
+  ASSERT_EQ(all.size(), 4u);
+  const OdGePoint3d above = all[1].points[0], below = all[2].points[0];
+  EXPECT_NEAR(above.x, below.x, 1e-9);
+  EXPECT_GT(above.y, below.y);
+  EXPECT_GT(all[3].points[0].x, below.x);
+}
+
 // The parts of the exploded text are where they are drawn. One alone needs no node.
 TEST_F(DimensionTexts, Exploded) {
   const OdDgDimensionPtr d = dimension();

@@ -1,6 +1,7 @@
 // The steps of a recorded drawing, from their bytes.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 
 #include "dgn/source/xattributes/cache/OdDgAttributeCacheActions.h"
@@ -41,12 +42,24 @@ std::vector<Case> cases() {
                                                     a.getSecondaryRadius() == 4 &&
                                                     a.getSweepAngle() == 1.5;
                                            }),
+      action<OdDgEllipse3dGeometryCacheAction>(
+          Bytes().f64({1, 2, 3, 1, 0, 0, 0, 5, 4}),
+          [](auto& a) { return a.getArc().secondaryRadius == 4 && a.getArc().sweepAngle > 6; }),
       action<OdDgCylinderGeometryCacheAction>(
           Bytes().f64({1, 0, 0, 0, 0, 1, 1, 2, 3, 1, 2, 9, 4, 5}).u8({0}),
           [](auto& a) { return a.getTopOrigin().z == 9 && a.getTopRadius() == 5; }),
       action<OdDgExtrusionGeometryCacheAction>(
           Bytes().u32({0}).f64({0, 0, 5, 0, 1, 0, 0}),
           [](auto& a) { return a.getExtrusionVector().z == 5 && a.getOrientation()[1] == 1; }),
+      // A quarter turn to the left, then moved.
+      action<OdDgExtrusionGeometryCacheAction>(
+          Bytes().u32({0}).f64({0, 0, 5, std::sqrt(.5), 0, 0, std::sqrt(.5)}),
+          [](auto& a) {
+            return (a.getPlacement() * OdGePoint3d(1, 0, 0)).isEqualTo({0, 1, 5}, 1e-9);
+          }),
+      action<OdDgExtrusionGeometryCacheAction>(
+          Bytes().u32({0}).f64({1, 0, 0, 7, 0, 1, 0, 8, 0, 0, 1, 9}),
+          [](auto& a) { return a.getPlacement().origin() == OdGePoint3d(7, 8, 9); }),
       action<OdDgPushTransformGeometryCacheAction>(
           shifted, [](auto& a) { return a.getTransform().origin() == OdGePoint3d(7, 8, 9); }),
       action<OdDgBrepGeometryCacheAction>(Bytes(shifted).u32({0, 2}).u8({5, 6}).f64({0}),
@@ -71,6 +84,22 @@ std::vector<Case> cases() {
               {0, 0, 0, 1, 2, 3, 0, 0, 1, 1, 1, .5}),
           [](auto& a) {
             return a.isRational() && a.getPoles()[1].z == 3 && a.getWeights()[1] == .5;
+          }),
+      // Two poles by two, with even knots.
+      action<OdDgBSplineSurfaceGeometryCacheAction>(
+          Bytes()
+              .u32({0})
+              .u16({0, 1})
+              .u32({2})
+              .u8({0})
+              .u32({2, 0, 0, 2})
+              .u8({0})
+              .u32({2, 0, 0})
+              .f64({0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 6, 0, 0, 1, 1, 0, 0, 1, 1})
+              .u32({0}),
+          [](auto& a) {
+            const OdDgCachedSplineSurface& s = a.getSurface();
+            return s.poles[3].z == 6 && s.v.order == 2 && s.v.knots.length() == 4 && !s.trimmed;
           }),
       // Option 10 comes after 11.
       action<OdDgSetTraitsDataGeometryCacheAction>(

@@ -12,6 +12,7 @@
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbLight.h"
 #include "kit/database/OdDbMLeader.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbOle2Frame.h"
@@ -241,12 +242,14 @@ inline void EveryClass::fill() {
 inline void EveryClass::fillMeshesAndSolids() {
   auto trace = add<OdDbTrace>();
   for (int i = 0; i < 4; ++i) trace->setPointAt(i, {double(i), double(i % 2), 0});
-  auto mesh = addVertices<OdDbPolygonMesh, OdDbPolygonMeshVertex>(4);
-  mesh->mSize = mesh->nSize = 2;
-  auto faces = addVertices<OdDbPolyFaceMesh, OdDbPolyFaceMeshVertex>(4);
-  const auto face = odNew<OdDbFaceRecord>();  // its third edge is hidden
-  for (int i = 0; i < 4; ++i) face->setVertexAt(i, i == 2 ? -3 : i + 1);
-  faces->appendVertex(face);
+  const OdGePoint3dArray points{{0, 0, 0}, {1.5, 1, 0.5}, {3, 4, 1}, {4.5, 9, 1.5}};
+  auto grid = add<OdDbPolygonMesh>();
+  grid->points = points;
+  grid->mSize = grid->nSize = 2;
+  auto mesh = add<OdDbPolyFaceMesh>();
+  mesh->points = points;
+  const int corners[] = {1, 2, -3, 4};  // the third edge is hidden
+  mesh->appendLoop(corners, 4);
   for (const auto& solid : {OdSmartPtr<OdDbModelerGeometry>(add<OdDb3dSolid>()),
                             OdSmartPtr<OdDbModelerGeometry>(add<OdDbBody>()),
                             OdSmartPtr<OdDbModelerGeometry>(add<OdDbRegion>())})

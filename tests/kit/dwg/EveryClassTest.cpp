@@ -47,6 +47,7 @@ class SavedFields : public EveryClass {
 
 TEST_F(SavedFields, areThereOfEveryKindOfEntity) {
   reopened(OdDb::kDwg);  // which makes the marks at the ends of others
+  const OdDbMeshVertices ofMeshes(*db);
   for (const OdRxClass* type : OdRxClass::all()) {
     if (!type->isDerivedFrom(OdDbEntity::rxClass()) || type->dxfName.isEmpty()) continue;
     const bool isForeign = static_cast<OdDbEntity&>(*type->create()).foreign();

@@ -1,15 +1,28 @@
 #include "dgn/source/dimensions/text/OdDgDimTextItems.h"
 
+#include <algorithm>
+
 #include "dgn/source/models/OdDgModel.h"
 
 namespace {
 
 struct Item {
   OdDgDimTextBlock block;
-  double offset = 0;  // across its line, as it is stored
+  double offset = 0;  // down from the middle of its line, as it is stored
+  int fractionSection = OdDgTextExtendedProperties::kNoFraction;
+  double x = 0;
 };
 
 struct Line {
+  // A denominator goes below its numerator.
+  void add(Item item) {
+    const bool isBelow = item.fractionSection == OdDgTextExtendedProperties::kDenominator &&
+                         !items.empty() &&
+                         items.back().fractionSection == OdDgTextExtendedProperties::kNumerator;
+    item.x = isBelow ? items.back().x : width;
+    width = std::max(width, item.x + item.block.getWidth());
+    items.push_back(std::move(item));
+  }
   std::vector<Item> items;
   double width = 0, height = 0;
 };
@@ -35,15 +48,15 @@ OdDgDimTextBlock layoutItems(const OdDgDimension& dimension,
     const bool isScript = linkage->getSubscriptFlag() || linkage->getSuperscriptFlag();
     if (&linkage == &linkages.front()) gap = face.getHeight() / 2;
     const double unit = linkage->getTextHeight() ? face.getHeight() / linkage->getTextHeight() : 0;
-    lines.back().items.push_back(
-        {{text, isScript ? face.scaled(kScript) : face}, linkage->getPoint().y * unit});
-    const bool endsLine = linkage->extendedProperties().get(TextExtendedPropertiesData::kExtByte);
+    lines.back().add({{text, isScript ? face.scaled(kScript) : face},
+                      linkage->getPoint().y * unit,
+                      linkage->getFractionSection()});
+    const bool endsLine = linkage->getExtByte();
     if (endsLine && &linkage != &linkages.back()) lines.emplace_back();
   }
   for (Line& line : lines) {
     double bottom = 1e20, top = -1e20;
     for (const Item& i : line.items) {
-      line.width += i.block.getWidth();
       bottom = std::min(bottom, i.offset);
       top = std::max(top, i.offset + i.block.getHeight());
     }
@@ -56,10 +69,10 @@ OdDgDimTextBlock layoutItems(const OdDgDimension& dimension,
   for (const Line& line : lines) y += line.height + gap;
   for (const Line& line : lines) {
     y -= line.height;
-    double x = (widest - line.width) * alignment(linkages[0]->getJustification());
+    const double x = (widest - line.width) * alignment(linkages[0]->getJustification());
     for (const Item& i : line.items) {
-      text.add(i.block, x, y + (line.height - i.block.getHeight()) / 2);
-      x += i.block.getWidth();
+      const double down = i.fractionSection ? i.offset : 0;
+      text.add(i.block, x + i.x, y + (line.height - i.block.getHeight()) / 2 - down);
     }
     y -= gap;
   }

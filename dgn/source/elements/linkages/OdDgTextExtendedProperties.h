@@ -80,6 +80,19 @@ class OdDgTextExtendedProperties : public OdDgTextStyleOverrideFlags {
   uint32_t getTextStyleId() const { return extendedProperties().textStyleId; }
   virtual void setTextStyleId(uint32_t entryId);
 
+  // Parts of a stacked fraction.
+  enum FractionSection { kNoFraction = 0, kNumerator = 1, kDenominator = 2 };
+  enum FractionType { kStacked = 0, kSideBySide = 2 };
+  int getFractionSection() const { return int(extendedProperties().get(Data::kFractionSection)); }
+  void setFractionSection(int v) { change({}).set(Data::kFractionSection, uint32_t(v)); }
+  // 0 top, 1 centre, 2 bottom
+  int getFractionAlignment() const {
+    return int(extendedProperties().get(Data::kFractionAlignment));
+  }
+  void setFractionAlignment(int v) { change({}).set(Data::kFractionAlignment, uint32_t(v)); }
+  int getFractionType() const { return int(extendedProperties().get(Data::kFractionType)); }
+  void setFractionType(int v) { change({}).set(Data::kFractionType, uint32_t(v)); }
+
   SymbologyRecord getUnderlineStyle() const { return extendedProperties().underline; }
   void setUnderlineStyle(const SymbologyRecord& style);
   SymbologyRecord getOverlineStyle() const { return extendedProperties().overline; }

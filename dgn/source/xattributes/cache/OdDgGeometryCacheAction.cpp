@@ -21,11 +21,13 @@ ODRX_DEFINE(OdDgPolyline2dGeometryCacheAction)
 ODRX_DEFINE(OdDgPolygon3dGeometryCacheAction)
 ODRX_DEFINE(OdDgPolygon2dGeometryCacheAction)
 ODRX_DEFINE(OdDgArc3dGeometryCacheAction)
+ODRX_DEFINE(OdDgEllipse3dGeometryCacheAction)
 ODRX_DEFINE(OdDgCylinderGeometryCacheAction)
 ODRX_DEFINE(OdDgExtrusionGeometryCacheAction)
 ODRX_DEFINE(OdDgBrepGeometryCacheAction)
 ODRX_DEFINE(OdDgMeshGeometryCacheAction)
 ODRX_DEFINE(OdDgBSplineCurve3dGeometryCacheAction)
+ODRX_DEFINE(OdDgBSplineSurfaceGeometryCacheAction)
 ODRX_DEFINE(OdDgSetTraitsDataGeometryCacheAction)
 ODRX_DEFINE(OdDgByLevelDataGeometryCacheAction)
 ODRX_DEFINE(OdDgTextGeometryCacheAction)
@@ -78,11 +80,13 @@ void registerDgGeometryCacheActions() {
   ACTION(Polygon3d);
   ACTION(Polygon2d);
   ACTION(Arc3d);
+  ACTION(Ellipse3d);
   ACTION(Cylinder);
   ACTION(Extrusion);
   ACTION(Brep);
   ACTION(Mesh);
   ACTION(BSplineCurve3d);
+  ACTION(BSplineSurface);
   ACTION(SetTraitsData);
   ACTION(ByLevelData);
   ACTION(Text);

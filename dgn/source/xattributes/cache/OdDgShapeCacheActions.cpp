@@ -31,13 +31,16 @@ void OdDgFlatGeometryCacheAction::decode(OdDgFiler& f) {
   decodePoints(f);
 }
 
-void OdDgArc3dGeometryCacheAction::decode(OdDgFiler& f) {
+void OdDgRoundGeometryCacheAction::decode(OdDgFiler& f) {
   OdGeQuaternion rotation;
   f.point3d(v_.center);
   f.quaternion(rotation);
   v_.rotation = quaternionToMatrix3d(rotation);
-  for (double* value : {&v_.primaryRadius, &v_.secondaryRadius, &v_.startAngle, &v_.sweepAngle})
-    f.real(*value);
+  f.real(v_.primaryRadius);
+  f.real(v_.secondaryRadius);
+  if (getType() != OdDgArc3dGeometryCacheAction::kType) return;
+  f.real(v_.startAngle);
+  f.real(v_.sweepAngle);
 }
 
 void OdDgCylinderGeometryCacheAction::decode(OdDgFiler& f) {
@@ -51,11 +54,25 @@ void OdDgCylinderGeometryCacheAction::decode(OdDgFiler& f) {
 }
 
 void OdDgExtrusionGeometryCacheAction::decode(OdDgFiler& f) {
+  constexpr uint64_t kMatrixSize = 96;
   f.constant<uint32_t>(0);
+  if (f.left() == kMatrixSize) {
+    f.transformRows(v_.matrix.emplace());
+    v_.vector = v_.matrix->origin().asVector();
+    return;
+  }
   f.vector3d(v_.vector);
   v_.hasOrientation = f.left();
   if (!v_.hasOrientation) return;
   for (double& part : v_.orientation) f.real(part);
+}
+
+// The quaternions of arcs have the other sense.
+OdGeMatrix3d OdDgExtrusionGeometryCacheAction::getPlacement() const {
+  if (v_.matrix) return *v_.matrix;
+  const OdGeMatrix3d offset = OdGeMatrix3d::translation(v_.vector);
+  const auto& [w, x, y, z] = v_.orientation;
+  return v_.hasOrientation ? offset * quaternionToMatrix3d({w, -x, -y, -z}) : offset;
 }
 
 void OdDgBrepGeometryCacheAction::decode(OdDgFiler& f) {
@@ -96,7 +113,8 @@ void OdDgMeshGeometryCacheAction::decode(OdDgFiler& f) {
   f.constant<uint32_t>(0);
 }
 
-uint64_t odDgCachedKnotCount(uint32_t order, uint32_t poles, bool isClosed, uint32_t innerKnots) {
+// Of a whole vector. Files tell the number of the inner knots, but 0 where they are even.
+static uint64_t knotCount(uint32_t order, uint32_t poles, bool isClosed, uint32_t innerKnots) {
   const int64_t needed = int64_t(poles) - (isClosed ? 1 : order);
   return uint64_t(std::max<int64_t>(needed, innerKnots)) + 2 * uint64_t(order);
 }
@@ -117,6 +135,28 @@ void OdDgBSplineCurve3dGeometryCacheAction::decode(OdDgFiler& f) {
   f.constant<uint32_t>(0);
   const auto number = [&f](double& value) { f.real(value); };
   f.list(v_.poles, poles, 24, [&f](OdGePoint3d& pole) { f.point3d(pole); });
-  f.list(v_.knots, odDgCachedKnotCount(v_.order, poles, v_.curveFlag, innerKnots), 8, number);
+  f.list(v_.knots, knotCount(v_.order, poles, v_.curveFlag, innerKnots), 8, number);
   if (v_.rational) f.list(v_.weights, poles, 8, number);
+}
+
+void OdDgBSplineSurfaceGeometryCacheAction::decode(OdDgFiler& f) {
+  f.constant<uint32_t>(0);
+  const bool isRational = f.in().u16();
+  f.constant<uint16_t>(1);
+  uint64_t knots[2], next = 0;
+  for (auto* way : {&v_.u, &v_.v}) {
+    f.u32(way->order);
+    f.u8(way->closed);
+    f.u32(way->poles);
+    const uint32_t innerKnots = f.in().u32();
+    f.constant<uint32_t>(0);  // rules
+    knots[next++] = knotCount(way->order, way->poles, way->closed, innerKnots);
+  }
+  const uint64_t poles = uint64_t(v_.u.poles) * v_.v.poles;
+  const auto number = [&f](double& value) { f.real(value); };
+  f.list(v_.poles, poles, 24, [&f](OdGePoint3d& pole) { f.point3d(pole); });
+  f.list(v_.u.knots, knots[0], 8, number);
+  f.list(v_.v.knots, knots[1], 8, number);
+  if (isRational) f.list(v_.weights, poles, 8, number);
+  v_.trimmed = f.in().u32();
 }

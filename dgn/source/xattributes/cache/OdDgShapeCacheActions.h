@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "dgn/source/elements/OdDgValueList.h"
 #include "dgn/source/xattributes/cache/OdDgGeometryCacheAction.h"
@@ -63,17 +64,26 @@ struct OdDgCachedArc {
   double primaryRadius = 1, secondaryRadius = 1, startAngle = 0, sweepAngle = 2 * kPi;
 };
 
-class OdDgArc3dGeometryCacheAction : public OdDgGeometryCacheActionOf<OdDgCachedArc> {
-  ODDG_CACHE_ACTION(OdDgArc3dGeometryCacheAction, 5)
+class OdDgRoundGeometryCacheAction : public OdDgGeometryCacheActionOf<OdDgCachedArc> {
+ public:
+  const OdDgCachedArc& getArc() const { return v_; }
   ODDG_PLAIN(OdGePoint3d, Center, v_.center)
   ODDG_PLAIN(OdGeMatrix3d, Rotation, v_.rotation)
   ODDG_PLAIN(double, PrimaryRadius, v_.primaryRadius)
   ODDG_PLAIN(double, SecondaryRadius, v_.secondaryRadius)
-  ODDG_PLAIN(double, StartAngle, v_.startAngle)
-  ODDG_PLAIN(double, SweepAngle, v_.sweepAngle)
 
  protected:
   void decode(OdDgFiler& f) override;
+};
+
+class OdDgArc3dGeometryCacheAction : public OdDgRoundGeometryCacheAction {
+  ODDG_CACHE_ACTION(OdDgArc3dGeometryCacheAction, 5)
+  ODDG_PLAIN(double, StartAngle, v_.startAngle)
+  ODDG_PLAIN(double, SweepAngle, v_.sweepAngle)
+};
+
+class OdDgEllipse3dGeometryCacheAction : public OdDgRoundGeometryCacheAction {
+  ODDG_CACHE_ACTION(OdDgEllipse3dGeometryCacheAction, 7)
 };
 
 struct OdDgCachedCylinder {
@@ -97,19 +107,22 @@ class OdDgCylinderGeometryCacheAction : public OdDgGeometryCacheActionOf<OdDgCac
 
 struct OdDgCachedExtrusion {
   OdGeVector3d vector;
-  std::array<double, 4> orientation{1, 0, 0, 0};
+  std::array<double, 4> orientation{1, 0, 0, 0};  // w, x, y, z
   bool hasOrientation = false;
+  std::optional<OdGeMatrix3d> matrix;
 };
 
+// The recording of another element stands here, moved and turned, or under a matrix.
 class OdDgExtrusionGeometryCacheAction : public OdDgGeometryCacheActionOf<OdDgCachedExtrusion> {
   ODDG_CACHE_ACTION(OdDgExtrusionGeometryCacheAction, 34)
   ODDG_PLAIN(OdGeVector3d, ExtrusionVector, v_.vector)
   const std::array<double, 4>& getOrientation() const { return v_.orientation; }
   void setOrientation(const std::array<double, 4>& orientation) {
-    v_ = {v_.vector, orientation, true};
+    v_ = {v_.vector, orientation, true, {}};
   }
   bool hasOrientation() const { return v_.hasOrientation; }
   void setHasOrientation(bool has) { v_.hasOrientation = has; }
+  OdGeMatrix3d getPlacement() const;
 
  protected:
   void decode(OdDgFiler& f) override;
@@ -159,9 +172,6 @@ class OdDgMeshGeometryCacheAction : public OdDgGeometryCacheAction,
   OdDgValueList<Face> faces_;
 };
 
-// Of a whole vector. Files tell the number of the inner knots, but 0 where they are even.
-uint64_t odDgCachedKnotCount(uint32_t order, uint32_t poles, bool isClosed, uint32_t innerKnots);
-
 struct OdDgCachedSpline {
   bool rational = true, curveFlag = false;
   uint32_t order = 3;
@@ -183,4 +193,25 @@ class OdDgBSplineCurve3dGeometryCacheAction : public OdDgGeometryCacheActionOf<O
  protected:
   void decode(OdDgFiler& f) override;
   void reset() override;
+};
+
+struct OdDgCachedSplineSurface {
+  struct Direction {
+    uint32_t order = 0, poles = 0;
+    bool closed = false;
+    OdGeKnotVector knots;
+  };
+  Direction u, v;
+  OdGePoint3dArray poles;
+  OdArray<double> weights;  // none: not rational
+  bool trimmed = false;     // by boundaries that aren't read
+};
+
+class OdDgBSplineSurfaceGeometryCacheAction
+    : public OdDgGeometryCacheActionOf<OdDgCachedSplineSurface> {
+  ODDG_CACHE_ACTION(OdDgBSplineSurfaceGeometryCacheAction, 27)
+  const OdDgCachedSplineSurface& getSurface() const { return v_; }
+
+ protected:
+  void decode(OdDgFiler& f) override;
 };
