@@ -71,8 +71,7 @@ void OdDbBlockTableRecord::fields(OdDbFields& f) {
   }
   const bool isXref = blockFlags_ & (kXref | kOverlay);
   if (f.since(OdDb::kR2000)) {
-    bool loaded = false;
-    f.flag(0, loaded);
+    f.unusedFlag();
   }
   std::vector<OdDbObjectId> held;
   for (OdDbObjectId id : entities_)

@@ -326,9 +326,8 @@ void OdDbHatch::patternFields(OdDbFields& f) {
 
 void OdDbHatch::gradientFields(OdDbFields& f) {
   if (f.dxf() && !f.reading() && !gradient.on && gradient.colors.empty()) return;
-  int reserved = 0;
   f.int32(450, gradient.on);
-  f.int32(451, reserved);
+  f.constant(451, 0, OdDbFields::kBitInt32);
   f.real(460, gradient.angle);
   f.real(461, gradient.shift);
   f.int32(452, gradient.oneColor);
