@@ -112,8 +112,13 @@ void completeFlags(OdDbBlockTableRecord& block, bool hasAttributes) {
 
 }  // namespace
 
+OdDbSaveList::OdDbSaveList(OdDbFields& file, std::function<bool(const OdRxClass&)> isBuiltIn,
+                           Empty)
+    : file_(file), drawing_(*file.database()), isBuiltIn_(std::move(isBuiltIn)) {}
+
+// Once the empty list is there, an exception leaves the drawing as it was.
 OdDbSaveList::OdDbSaveList(OdDbFields& file, std::function<bool(const OdRxClass&)> isBuiltIn)
-    : file_(file), drawing_(*file.database()), isBuiltIn_(std::move(isBuiltIn)) {
+    : OdDbSaveList(file, std::move(isBuiltIn), Empty()) {
   drawing_.initialize();
   simplify();
   ofMeshes_.emplace(drawing_);
