@@ -7,7 +7,6 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbHatch.h"
-#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
@@ -592,11 +591,6 @@ void Reader::read() {
     OdDbObject* object = id.stub()->object;
     if (!object) continue;  // a mesh took it over
     object->afterLoad();
-    // Older files tell only from a layout which block is its own.
-    if (file_.release < OdDb::kR2000)
-      if (auto* layout = dynamic_cast<OdDbLayout*>(object))
-        if (auto* block = layout->getBlockTableRecordId().get<OdDbBlockTableRecord>())
-          block->setLayoutId(id);
   }
   numberBlocks();
 }

@@ -130,6 +130,7 @@ TEST_F(R12Saving, everythingThatTheReleaseCanHoldComesBack) {
           .get<OdDbLayerTableRecord>();
   add<OdDbPoint>()->setLayer(layer->objectId());
   all<OdDbShape>(*db).front()->name = "130";
+  all<OdDbRotatedDimension>(*db).front()->setTextPosition({3, 4, 7});
   const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR12);
   EXPECT_TRUE(again->table(OdDbFields::kLayers)->has(layer->getName().left(31)));
   again->table(OdDbFields::kLayers)

@@ -335,6 +335,7 @@ OdDbDatabasePtr smallDrawing() {
 
 TEST_F(DxfFile, BinaryFileHoldsTheSame) {
   const OdDbDatabasePtr db = smallDrawing();
+  db->rawHeader().TDCREATE = 2451545;  // else it is the time of saving
   OdMemoryStream out;
   dxfWriteBinary(*db, &out, OdDb::kR2010);
   const OdDbDatabasePtr back = odNew<OdDbDatabase>();
