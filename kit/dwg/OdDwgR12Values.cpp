@@ -79,7 +79,7 @@ void OdDwgR12Values::addRecord(OdDwgR12File::Table table, std::string_view name)
     const std::string number = '_' + std::to_string(n);
     fit = std::string(name.substr(0, kLength - number.size())) + number;
   }
-  all.emplace(name, Record{uint16_t(all.size()), fit});
+  all.emplace(name, Record{counts_[table]++, fit});
 }
 
 uint16_t OdDwgR12Values::number(OdDwgR12File::Table table, std::string_view name) const {
