@@ -15,6 +15,7 @@
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbSymbolTable.h"
+#include "kit/database/OdDbTableStyle.h"
 #include "kit/dwg/OdDwgCommon.h"
 #include "kit/dwg/OdDwgDataStore.h"
 #include "kit/dwg/OdDwgFormat.h"
@@ -184,7 +185,7 @@ OdDbObjectPtr Reader::createObject(int type, const OdDbClassEntry*& entry) const
     isEntity = entry->isEntity || (known && known->isDerivedFrom(OdDbEntity::rxClass()));
   }
   // Those of files go through every format untouched.
-  if (known == OdDbVisualStyle::rxClass()) known = nullptr;
+  if (known == OdDbVisualStyle::rxClass() || known == OdDbTableStyle::rxClass()) known = nullptr;
   const OdRxClass* base = isEntity ? OdDbEntity::rxClass() : OdDbObject::rxClass();
   if (known && known->isDerivedFrom(base)) return known->create();
   return isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>())
