@@ -112,6 +112,9 @@ void OdDbLayout::fields(OdDbFields& f) {
 }
 
 void OdDbLayout::afterLoad() {
+  // Older files tell only from a layout which block is its own.
+  auto* block = block_.get<OdDbBlockTableRecord>();
+  if (block && !block->isLayout()) block->setLayoutId(objectId());
   int number = 0;
   for (OdDbObjectId id : viewports()) {
     ++number;

@@ -22,8 +22,7 @@ static void scaleFields(OdDbFields& f, int code, OdGeScale3d& s) {
 
 void OdDbMLeaderStyle::fields(OdDbFields& f) {
   f.subclass("AcDbMLeaderStyle");
-  int version = 2;
-  if (f.since(OdDb::kR2010)) f.int16(179, version);
+  if (f.since(OdDb::kR2010)) f.constant(179, 2);
   f.int16(170, contentType);
   f.int16(171, drawOrder);
   f.int16(172, leaderDrawOrder);
@@ -289,8 +288,7 @@ void OdDbMLeader::textFields(OdDbFields& f) {
   f.reals(0, 144, content.columnHeights);
   f.flag(295, content.wordBreak);
   if (f.dwg()) {
-    bool unused = false;
-    f.flag(0, unused);
+    f.unusedFlag();
   }
 }
 
@@ -333,8 +331,7 @@ void OdDbMLeader::contextFields(OdDbFields& f) {
 
 void OdDbMLeader::fields(OdDbFields& f) {
   f.subclass("AcDbMLeader");
-  int version = 2;
-  if (f.since(OdDb::kR2010)) f.int16(270, version);
+  if (f.since(OdDb::kR2010)) f.constant(270, 2);
   if (f.open(300, "CONTEXT_DATA{", 301)) {
     contextFields(f);
     f.close(301);
@@ -383,10 +380,8 @@ void OdDbMLeader::fields(OdDbFields& f) {
     f.real(44, l.width);
     if (f.dxf()) f.text(302, l.text);
   });
-  bool textReversed = false;
-  int alignment = 0;
-  f.flag(294, textReversed);
-  f.int16(178, alignment);
+  f.unusedFlag(294);
+  f.constant(178, 0);
   f.int16(179, justification);
   f.real(45, scale);
   if (f.since(OdDb::kR2010)) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbWeightedPoints.h"
 
 ODRX_DEFINE(OdDbSpline)
 ODRX_DEFINE(OdDbHelix)
@@ -208,25 +208,8 @@ void OdDbSpline::fields(OdDbFields& f) {
   bool weighted = weights > 0;
   f.flag(0, weighted);
   f.listItems(40, knots, nurbs_.knots, [&](double& k) { f.real(40, k); });
-  struct Control {
-    OdGePoint3d point;
-    double weight = 1;
-  };
-  std::vector<Control> items;
-  if (!f.reading())
-    for (int i = 0; i < controls; ++i)
-      items.push_back({nurbs_.controlPoints[i], weighted ? nurbs_.weights[i] : 1});
-  f.listItems(10, controls, items, [&](Control& c) {
-    f.point(10, c.point);
-    if (weighted) f.real(41, c.weight);
-  });
-  if (!f.reading()) return;
-  nurbs_.controlPoints.clear();
-  nurbs_.weights.clear();
-  for (const Control& c : items) {
-    nurbs_.controlPoints.append(c.point);
-    if (weighted) nurbs_.weights.append(c.weight);
-  }
+  odDbWeightedPointFields(f, controls, nurbs_.controlPoints, 41, nurbs_.weights, weighted,
+                          [&f](OdGePoint3d& p) { f.point(10, p); });
 }
 
 OdResult OdDbSpline::transformBy(const OdGeMatrix3d& m) {

@@ -61,7 +61,8 @@ OdString odDbUnnumbered(const OdString& name) {
   return name.left(end);
 }
 
-void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker, int ownFlags) {
+void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker,
+                                       std::initializer_list<OdDbFields::Switch> own) {
   f.subclass("AcDbSymbolTableRecord");
   f.subclass(marker);
   if (f.dwg() && !f.reading() && isKindOf(OdDbBlockTableRecord::rxClass())) {
@@ -72,8 +73,13 @@ void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker, int ow
   }
   if (f.dxf()) {
     if (f.reading()) name_ = name_.trimmed();
-    int flags = flags_ | ownFlags;
+    int flags = flags_;
+    for (const OdDbFields::Switch& s : own) flags |= *s.value ? s.bit : 0;
     f.int16(70, flags);
+    for (const OdDbFields::Switch& s : own) {
+      *s.value = flags & s.bit;
+      flags &= ~s.bit;
+    }
     flags_ = flags;
     return;
   }

@@ -9,6 +9,7 @@
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbTableStyle.h"
 #include "kit/database/OdDbViewport.h"
 #include "kit/dwg/OdDwgBits.h"
 #include "kit/dwg/OdDwgTypes.h"
@@ -60,6 +61,19 @@ void addVisualStyles(OdDbDatabase& db) {
     if (auto* viewport = id.get<OdDbViewport>()) orElse(viewport->visualStyle, flat);
 }
 
+void addTableStyle(OdDbDatabase& db) {
+  OdDbDictionary& styles = *db.dictionaryNamed("ACAD_TABLESTYLE");
+  if (!styles.entries().empty()) return;
+  const auto style = odNew<OdDbTableStyle>();
+  style->textStyle = db.getTextStyleStandardId();
+  if (db.header().MEASUREMENT == OdDbDatabase::kMetric) {
+    style->margin = 1.5;
+    style->textHeight = 4.5;
+    style->titleHeight = 6;
+  }
+  styles.setAt("Standard", style);
+}
+
 void addScalesAndLeaderStyles(OdDbDatabase& db) {
   OdDbDictionary& scales = *db.dictionaryNamed("ACAD_SCALELIST");
   if (scales.entries().empty()) {
@@ -84,6 +98,7 @@ void odAddDwgUsualObjects(OdDbDatabase& db, OdDb::DwgVersion release) {
   if (release >= OdDb::kR2004) addMaterials(db);
   if (release >= OdDb::kR2007) {
     addVisualStyles(db);
+    addTableStyle(db);
     OdDbDictionary& variables = *db.dictionaryNamed("AcDbVariableDictionary");
     if (variables.entries().empty()) {
       const auto variable = odNew<OdDbDictionaryVar>();

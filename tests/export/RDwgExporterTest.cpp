@@ -773,6 +773,12 @@ TEST_F(Exporter, ReplacedFileKeepsItsPermissions) {
   EXPECT_EQ(QFile::permissions(path), own);
 }
 
+TEST_F(Exporter, DrawingsOfR12AreSavedAsTheFilterSays) {
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}));
+  ASSERT_TRUE(save("old.dwg", "R11/R12 DWG Drawing [Vizive] (*.dwg)"));
+  EXPECT_TRUE(readFile(folder.filePath("old.dwg")).startsWith("AC1009"));
+}
+
 TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {
   add<RLineEntity>(RLineData({0, 0}, {1, 1}));
   const QString old = folder.filePath("out.dwg");

@@ -29,8 +29,6 @@ TEST_F(Witness, findsNothingOddInADrawingWithEverything) {
   EXPECT_EQ(process.readAllStandardError().toStdString(), "");
   QStringList odd;
   for (const QString& line : QString::fromUtf8(process.readAllStandardOutput()).split('\n'))
-    // Styles of tables aren't written: none of ours has one.
-    if (line.contains(": ") && !line.contains("ACAD_TABLESTYLE"))
-      odd << QString(line).remove(folder.path());
+    if (line.contains(": ")) odd << QString(line).remove(folder.path());
   EXPECT_EQ(odd.join('\n').toStdString(), "");
 }
