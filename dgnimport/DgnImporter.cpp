@@ -12,6 +12,7 @@
 #include "dgnimport/Tables.h"
 #include "dgnimport/Units.h"
 #include "kit/database/OdDbDimensionUse.h"
+#include "kit/runtime/OdFolderLists.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -80,6 +81,7 @@ int DgnImporter::import() {
   const OdSmartPtr<OdDbHostAppServices> services = options().services;
   if (services.isNull()) return kUnknownError;
   resourceUse_.clear();
+  const OdFolderLists folders;  // each missing file is looked for in all of them
   const auto forgetDesign = qScopeGuard([this] {
     design_ = nullptr;
     recordObjects_.clear();
