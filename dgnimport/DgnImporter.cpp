@@ -13,6 +13,7 @@
 #include "dgnimport/Units.h"
 #include "dgnimport/Visibility.h"
 #include "kit/database/OdDbDimensionUse.h"
+#include "kit/runtime/OdFolderLists.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -82,6 +83,7 @@ int DgnImporter::import() {
   if (services.isNull()) return kUnknownError;
   resourceUse_.clear();
   borrowedBlocks.clear();
+  const OdFolderLists folders;  // each missing file is looked for in all of them
   const auto forgetDesign = qScopeGuard([this] {
     design_ = nullptr;
     recordObjects_.clear();

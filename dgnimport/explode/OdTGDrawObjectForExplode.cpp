@@ -48,6 +48,16 @@ bool isDrawnFilled(const OdGiDrawable& drawable) {
   return odDgIsOneOf(element.getElementType(), {OdDgType::kSolid, OdDgType::kSurface});
 }
 
+// Across, as the record tells; what has none is drawn to learn it. 0 for nothing.
+double sizeOf(const OdGiDrawable& drawable, const OdDgModel* model) {
+  OdGeExtents3d box;
+  const bool isElement = model && drawable.isKindOf(OdDgElement::rxClass());
+  if (isElement && static_cast<const OdDgElement&>(drawable).getElementRange(box) == eOk)
+    return model->convertUORsToWorkingUnits(box.min.distanceTo(box.max));
+  drawable.getGeomExtents(box);
+  return box.isValidExtents() ? box.min.distanceTo(box.max) : 0;
+}
+
 // Null for more than four corners that lie in no plane.
 OdDbEntityPtr makeFilledPolygon(const OdGePoint3dArray& corners) {
   if (corners.size() > 4) return createHatchFromPoints(corners);
@@ -114,6 +124,7 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
   OdDgnImportContext& import = OdDgnImportContext::current();
   context_.standInView = governingView(element.database());
   context_.patternsShown = transformedOnly || !import.hidePatterns;
+  context_.weightsShown = true;  // the drawing says whether they are (LWDISPLAY)
   context_.hiddenLevelsDrawn = import.importInvisible;
   if (!import.look.ownLevels.empty())
     reference_.emplace(
@@ -135,10 +146,8 @@ void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
   double lineDeviation = deviation;
   if (!state.isFilled && isDrawnFilled(*drawable)) {
     state.isFilled = true;
-    OdGeExtents3d extents;
-    drawable->getGeomExtents(extents);
-    if (extents.isValidExtents())
-      lineDeviation = extents.min.distanceTo(extents.max) * toWorld().scale() / 2000;
+    if (const double size = sizeOf(*drawable, model_.get()); size > 0)
+      lineDeviation = size * toWorld().scale() / 2000;
   }
 
   OdGiSubEntityTraits& traits = vectorizer_.subEntityTraits();

@@ -197,7 +197,9 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
     data.rl(0);
   }
   if (entity) {
-    odDwgEntityFields(fields_, *entity, roots_, links_[o.objectId().stub()]);
+    OdDwgLinks none;
+    const auto links = links_.find(o.objectId().stub());
+    odDwgEntityFields(fields_, *entity, roots_, links == links_.end() ? none : links->second);
   } else {
     odDwgObjectFields(fields_, o);
   }

@@ -231,6 +231,11 @@ void RDwgBlockViews::addEntity(const OdDbEntity& entity, const OdGeExtents3d& bo
   if (location == OdGiClipper::kOutside) return;
   if (const auto* reference = dynamic_cast<const OdDbBlockReference*>(&entity))
     return addReference(*reference, look);
+  if (const auto* mesh = dynamic_cast<const OdDbPolyFaceMesh*>(&entity)) {
+    const auto colors = rdwgColorsOf(*mesh);
+    for (const auto& part : colors) addEntity(*part, box, look);
+    if (!colors.empty()) return;
+  }
   const bool isInside = location == OdGiClipper::kInside;
   if (std::optional<RDwgLines> lines = linesOfMesh(entity))
     return addLines(entity, isInside ? std::move(*lines) : look.clip.cut(std::move(*lines)),

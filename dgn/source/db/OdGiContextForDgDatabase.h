@@ -42,6 +42,7 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   void setView(OdDgElementId view);
   OdRxObjectPtr standInView;          // a view in its place, which need not be in the design
   std::optional<bool> patternsShown;  // whatever the view says
+  bool weightsShown = false;          // likewise
   bool hiddenLevelsDrawn = false;     // what is drawn keeps its level, and can be hidden with that
   bool showsPatterns() const;
   // Of a model, only what has this display priority among its references; none: all of it.
