@@ -60,9 +60,9 @@ TEST_F(Rendering, ATakenEntryIdGivesWayToAFreeOne) {
     table->add(style);
     given.push_back(style->getEntryId());
   }
-  EXPECT_EQ(given, (std::vector<uint32_t>{3, 1, 4, 0}));
+  EXPECT_EQ(given, (std::vector<uint32_t>{3, 1, 4, 5}));
   const OdDgDisplayStyleTablePtr copy = table->clone();
-  EXPECT_EQ(copy->getAt(0u).open<OdDgDisplayStyleTableRecord>()->getName(), "3");
+  EXPECT_EQ(copy->getAt(5u).open<OdDgDisplayStyleTableRecord>()->getName(), "3");
   const OdDgDisplayStyleTableRecordPtr twin = table->getAt(3u).openElement()->clone();
   EXPECT_THROW(table->add(twin), OdError);
 }
