@@ -83,7 +83,9 @@ class OdDgnImportContext {
   // The colour index that shows exactly the same as an entry of the palette; 0: none does.
   std::array<uint8_t, 256> colorIndexes{};
   void setColorPalette(const OdDgPalette& palette);
-  void setBackgroundColor(uint32_t color);  // 0x00BBGGRR
+  // Of the model that is shown, also below what it refers to: elements in it hide what is behind.
+  std::optional<uint32_t> background;  // 0x00BBGGRR
+  OdCmColor backgroundColor() const;
 
   // --- what elements and table records have become
   // The object that stands for it, which from now on counts as used; null when there is none.

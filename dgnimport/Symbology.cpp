@@ -22,6 +22,8 @@ OdCmColor dgnColorIndexToCmColor(const OdDgDatabase* design, uint32_t color) {
   if (color == kDgByLevel) return OdCmColor(OdCmColor::kByLayer);
   if (color == kDgByCell) return OdCmColor(OdCmColor::kByBlock);
   const OdDgnImportContext& context = OdDgnImportContext::current();
+  constexpr uint32_t kBackground = 255;
+  if (color == kBackground && context.background) return context.backgroundColor();
   if (color < 256 && context.colorIndexes[color] &&
       !context.options().convertDgnColorIndicesToTrueColors)
     return OdCmColor::index(context.colorIndexes[color]);
