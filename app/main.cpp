@@ -18,6 +18,7 @@
 #include "host/core/RPluginInterface.h"
 #include "host/core/RSettings.h"
 #include "host/document/REntity.h"
+#include "host/exchange/RExchangeSettings.h"
 #include "host/exchange/RExporter.h"
 #include "host/exchange/RImporter.h"
 
@@ -144,6 +145,14 @@ void printEntities(const RDocument& document) {
   flush();
 }
 
+QStringList settingKeys() {
+  QStringList keys{"PlugIns/Drawings", "Directories/patterns"};
+  const auto add = [&keys](const char* key, auto&) { keys << key; };
+  RImportSettings().rows(add);
+  RExportSettings().rows(add);
+  return keys;
+}
+
 Status run(Console& console) {
   QCommandLineParser parser;
   parser.setApplicationDescription(
@@ -172,6 +181,9 @@ Status run(Console& console) {
   for (const QString& setting : parser.values(set)) {
     const int equals = setting.indexOf('=');
     if (equals < 1) return fail(kWrongCall, "--set wants KEY=VALUE, not " + setting);
+    if (!settingKeys().contains(setting.left(equals)))
+      return fail(kWrongCall, "no setting is called " + setting.left(equals) + "; there are " +
+                                  settingKeys().join(", "));
     RSettings::setValue(setting.left(equals), setting.mid(equals + 1));
   }
 

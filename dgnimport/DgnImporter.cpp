@@ -11,6 +11,7 @@
 #include "dgnimport/OdExDgnHostAppServices.h"
 #include "dgnimport/Tables.h"
 #include "dgnimport/Units.h"
+#include "kit/database/OdDbDimensionUse.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -136,7 +137,6 @@ void DgnImporter::convert(OdDgDatabase& design) {
   // A drawing that has something in it keeps its settings.
   const bool isEmpty = !hasEntities(*drawing_);
   if (isEmpty && models.reference) takeUnits(*models.reference);
-  context.takesDimensionSettings = isEmpty;
   const DgnTables tables{design, *this, models.reference};
   importDgnTables(tables);
   drawing_->set(&OdDbHeader::LWDISPLAY, true);
@@ -148,6 +148,9 @@ void DgnImporter::convert(OdDgDatabase& design) {
     if (sheet && &model != models.main.get() && options().importPaperSpaceModels)
       guard("Sheet \"" + sheet->getName() + '"', [&] { importSheetModelAsLayout(*sheet); });
   });
+  // Some programs draw all dimensions with the settings of the drawing.
+  if (isEmpty)
+    static_cast<OdDbDimVars&>(drawing_->rawHeader()) = OdDbDimensionUse(*drawing_).usualVars(true);
   importNamedViews(tables);
   if (!options().breakDimensionAssociation) context.restoreDimensionAssociations();
   if (!context.nestedImport) tellModelsLeftOut(design);

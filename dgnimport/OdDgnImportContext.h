@@ -110,9 +110,6 @@ class OdDgnImportContext {
   std::set<const OdDgDatabase*> designs;        // whose tables have been imported
   std::map<OdString, OdString> processedFonts;  // their shape fonts, by their names; empty for none
 
-  // Whether the drawing takes the settings of the next dimension: it had nothing in it before.
-  bool takesDimensionSettings = false;
-
   // Ties imported dimensions to what they measure. Done when all elements are there.
   std::map<OdDbObjectId, std::function<void(OdDbDimension&)>> dimensionAssociations;
   void restoreDimensionAssociations();

@@ -66,8 +66,10 @@ OdCmColor DwfEntityWriter::colorOf(const WT_Rendition& rendition) const {
       OdCmColor::paletteRgb(c.index) == (c.rgba.value() & 0xFFFFFF))
     return OdCmColor::index(c.index);
   const auto known = palette_.find(uint32_t(swapRedBlue(c.rgba.value())));
-  return known != palette_.end() ? OdCmColor::index(known->second)
-                                 : OdCmColor::rgb(c.rgba.r, c.rgba.g, c.rgba.b);
+  if (known != palette_.end()) return OdCmColor::index(known->second);
+  const bool isBlack = !c.rgba.r && !c.rgba.g && !c.rgba.b;
+  // On any background, as it does on paper.
+  return isBlack ? OdCmColor::index(7) : OdCmColor::rgb(c.rgba.r, c.rgba.g, c.rgba.b);
 }
 
 void DwfEntityWriter::setCurrentLayer(const WT_Layer& layer) {

@@ -134,6 +134,8 @@ int DwfImporter::importPackage(OdStreamBuf& stream) {
                (result == kDecryptionError ? "as it is encrypted" : "as it has no graphics"));
     if (failure == kSuccess) failure = result;
   }
+  // Sheets have layouts and models the model space, which the units are those of.
+  if (modelUnits_) database().set(&OdDbHeader::INSUNITS, modelUnits_);
   if (readSomething_) return kSuccess;
   return failure == kSuccess && lostSomething_ ? kUnknownError : failure;
 }

@@ -78,6 +78,7 @@ class DwfImporter : public OdDwfImport {
 
   OdSmartPtr<DwfProperties> properties_;
   std::vector<OdString> usedLayoutNames_;
+  int modelUnits_ = 0;  // as INSUNITS counts them; 0: not stated
   // Whether anything could be read, and whether anything couldn't.
   bool readSomething_ = false, lostSomething_ = false;
 };

@@ -1,7 +1,6 @@
 #include "dwfimport/DwfModel.h"
 
 #include "dwfimport/DwfImporter.h"
-#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/runtime/OdLimits.h"
 
@@ -82,12 +81,10 @@ void DwfModel::openSegment(const QByteArray& name) {
     block->setName(blockName);
     segment.block = blocks.add(block);
     if (!isLibrary(blockName)) {
-      const OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
-      const OdDbObjectId parent = open_.empty() ? database().getModelSpaceId() : open_.back().block;
-      parent.get<OdDbBlockTableRecord>()->appendOdDbEntity(reference);
-      reference->setBlockTableRecord(segment.block);
-      colourInserted(*reference, segment.attributes);
-      if (open_.empty()) reference->setBlockTransform(w3dUpright());
+      segment.reference = odNew<OdDbBlockReference>();
+      segment.reference->setBlockTableRecord(segment.block);
+      colourInserted(*segment.reference, segment.attributes);
+      if (open_.empty()) segment.reference->setBlockTransform(w3dUpright());
     }
   }
   importer_.w3dSegments[decoded.isEmpty() ? blockName : decoded] = segment.block;
@@ -115,6 +112,9 @@ void DwfModel::closeSegment() {
       importer_.addMessage(block.getName() + ": " + e.description());
     }
   }
+  if (!segment.reference || block.listedEntities().empty()) return;
+  const OdDbObjectId parent = open_.empty() ? database().getModelSpaceId() : open_.back().block;
+  parent.get<OdDbBlockTableRecord>()->appendOdDbEntity(segment.reference);
 }
 
 void DwfModel::closeAll() {
@@ -142,6 +142,7 @@ void DwfModel::includeSegment(const QByteArray& name) {
   const OdDbObjectId block = found->second;
   for (const W3dSegmentState& s : open_)
     if (s.block == block) return;  // it would contain itself
+  if (block.get<OdDbBlockTableRecord>()->listedEntities().empty()) return;
   addW3dEntity([block](const Output& out) {
     const OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(block);
@@ -164,6 +165,8 @@ int DwfImporter::importW3dSection(DWFPackageReader& reader, DWFSection& section,
   } catch (const DWFException& e) {
     addMessage(section.title + ": " + e.description());
   }
+  static const QStringList kUnits = {"in", "ft", "mi", "mm", "cm", "m", "km"};
+  if (kUnits.contains(section.units())) modelUnits_ = kUnits.indexOf(section.units()) + 1;
   const auto resources = section.resourcesByRole("3d streaming graphics");
   if (resources.empty()) return kCannotOpenFile;
   const DWFResource& model = *resources[0];

@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "kit/database/OdDbEntity.h"
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/dwf/HsfToolkit.h"
 
 class OdDbBlockTableRecord;
@@ -20,6 +20,7 @@ struct W3dAttributes {
   OdGeMatrix3d matrix;
   double textSize = 0;  // 0: the usual height
   OdDbObjectId textStyle;
+  bool textIsBelow = false;               // its position, not above it
   std::map<uint32_t, OdCmColor> colours;  // by the kind of geometry (TK_Geometry)
   uint32_t hidden = 0;                    // kinds that are not shown
 };
@@ -56,6 +57,7 @@ class DwfModel {
  private:
   struct W3dSegmentState {
     OdDbObjectId block;
+    OdSmartPtr<OdDbBlockReference> reference;  // null where the segment is only included
     W3dAttributes attributes;
     struct Pending {
       Draw draw;

@@ -1,18 +1,17 @@
 // What the opcodes of a W3D model draw.
-#include <unordered_map>
+#include <algorithm>
 
 #include "dwfimport/DwfImporter.h"
 #include "dwfimport/DwfModel.h"
-#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
 #include "kit/geometry/OdGeCurve3d.h"
-#include "kit/geometry/OdGePolygon.h"
 
 namespace TD_DWF_IMPORT {
 
@@ -27,7 +26,12 @@ struct DD_TK : Handler {
   DwfModel& model;
 };
 
-OdCmColor toColor(const HsfColor& rgb) { return OdCmColor::rgb(rgb[0], rgb[1], rgb[2]); }
+// White, of which streams often fall short by one, is the colour that shows on any background.
+OdCmColor toColor(const HsfColor& rgb) {
+  constexpr uint8_t kWhite = 254;
+  return std::min({rgb[0], rgb[1], rgb[2]}) >= kWhite ? OdCmColor::index(7)
+                                                      : OdCmColor::rgb(rgb[0], rgb[1], rgb[2]);
+}
 
 // --- segments and attributes
 
@@ -81,9 +85,16 @@ struct DD_TK_Text_Font : DD_TK<TK_Text_Font> {
   }
 };
 
+struct DD_TK_Text_Alignment : DD_TK<TK_Text_Alignment> {
+  using DD_TK::DD_TK;
+  void execute() override { model.attributes().textIsBelow = isBelow; }
+};
+
 // --- lines
 
+// Those without length only mark corners.
 void addLine(const Output& out, const OdGePoint3d& from, const OdGePoint3d& to) {
+  if (from == to) return;
   const OdSmartPtr<OdDbLine> line = odNew<OdDbLine>();
   line->setStartPoint(from);
   line->setEndPoint(to);
@@ -265,7 +276,8 @@ struct DD_TK_Text : DD_TK<TK_Text> {
   using DD_TK::DD_TK;
   void execute() override {
     const bool isWide = encoding == 4 || encoding == 5;
-    const OdString decoded = odDecode(string, isWide ? kCodePageUtf16 : kCodePageDefault);
+    const OdString decoded =
+        odDecode(string, isWide ? kCodePageUtf16 : kCodePageDefault).section(QChar(0), 0, 0);
     model.addW3dEntity([position = position, decoded](const Output& out) {
       const OdSmartPtr<OdDbText> text = odNew<OdDbText>();
       const OdGeMatrix3d& m = out.matrix();
@@ -281,6 +293,11 @@ struct DD_TK_Text : DD_TK<TK_Text> {
       text->setTextStyle(out.attributes.textStyle);
       text->setPosition(m * position);
       text->setTextString(decoded);
+      if (out.attributes.textIsBelow) {
+        text->setVerticalMode(OdDb::kTextTop);
+        text->setAlignmentPoint(m * position);
+        text->adjustAlignment();
+      }
       out.append(*text, TKO_Geo_Text);
     });
   }
@@ -288,93 +305,55 @@ struct DD_TK_Text : DD_TK<TK_Text> {
 
 // --- faces
 
-// Meshes number their vertices with 16 bits: a large shell becomes several.
+// The faces of a shell that have one colour. Meshes number their vertices with 16 bits: many become
+// several.
 class MeshBuilder {
  public:
-  MeshBuilder(const Output& out, const OdGePoint3dArray& points) : out_(out), points_(points) {
+  MeshBuilder(const Output& out, const TK_Shell& shell, const std::optional<HsfColor>& colour)
+      : block_(out.block), attributes_(out.attributes), shell_(shell) {
+    if (colour) attributes_.colours[TKO_Geo_Face] = toColor(*colour);
     begin();
   }
 
-  void addFace(const int* corners, int n, const OdCmColor* colour) {
-    if (places_.size() + size_t(n) > kMaxVertices) begin();
-    const OdSmartPtr<OdDbFaceRecord> face = odNew<OdDbFaceRecord>();
-    for (int i = 0; i < n; ++i) face->setVertexAt(i, placeOf(corners[i]));
-    if (colour) face->setColor(*colour);
-    faces_.push_back(face);
-  }
-  // Faces follow the vertices.
-  void finish() {
-    for (const auto& face : faces_) mesh_->appendVertex(face);
-    faces_.clear();
+  // Its outline, then its holes.
+  void addFace(const std::vector<std::vector<int>>& loops) {
+    size_t corners = 0;
+    for (const std::vector<int>& loop : loops) corners += loop.size();
+    if (places_.size() + corners > OdDbPolyFaceMesh::kMaxPoints) begin();
+    for (const std::vector<int>& loop : loops) {
+      std::vector<int> places;
+      for (size_t i = 0; i < loop.size(); ++i) {
+        const HsfEdge edge = std::minmax(loop[i], loop[(i + 1) % loop.size()]);
+        const bool isHidden =
+            std::binary_search(shell_.hiddenEdges.begin(), shell_.hiddenEdges.end(), edge);
+        places.push_back(isHidden ? -placeOf(loop[i]) : placeOf(loop[i]));
+      }
+      mesh_->appendLoop(places.data(), int(places.size()), &loop != &loops.front());
+    }
   }
 
  private:
-  static constexpr size_t kMaxVertices = 32767;
-
   void begin() {
-    finish();
     places_.clear();
     mesh_ = odNew<OdDbPolyFaceMesh>();
-    out_.append(*mesh_, TKO_Geo_Face);
-    if (size_t(points_.size()) <= kMaxVertices)
-      for (int i = 0; i < points_.size(); ++i) placeOf(i);
+    Output{block_, attributes_}.append(*mesh_, TKO_Geo_Face);
   }
   int placeOf(int point) {
-    const auto [place, isNew] = places_.emplace(point, int(places_.size()) + 1);
-    if (isNew) {
-      const OdSmartPtr<OdDbPolyFaceMeshVertex> vertex = odNew<OdDbPolyFaceMeshVertex>();
-      vertex->setPosition(out_.matrix() * points_[point]);
-      mesh_->appendVertex(vertex);
-    }
+    const auto [place, isNew] = places_.emplace(point, mesh_->points.size() + 1);
+    if (isNew) mesh_->points.append(attributes_.matrix * shell_.points[point]);
     return place->second;
   }
 
-  const Output& out_;
-  const OdGePoint3dArray& points_;
+  OdDbBlockTableRecord& block_;
+  W3dAttributes attributes_;
+  const TK_Shell& shell_;
   OdSmartPtr<OdDbPolyFaceMesh> mesh_;
-  std::unordered_map<int, int> places_;
-  std::vector<OdSmartPtr<OdDbFaceRecord>> faces_;
+  std::unordered_map<int, int> places_;  // in the mesh, by those in the shell
 };
 
-// Cuts a face with holes into triangles, in its own plane.
-std::vector<int> trianglesOf(const OdGePoint3dArray& points,
-                             const std::vector<std::vector<int>>& loops) {
-  OdGeVector3d normal;  // as long as the area is large, whatever the outline's shape
-  const std::vector<int>& outer = loops[0];
-  for (size_t i = 0; i < outer.size(); ++i)
-    normal += points[outer[i]].asVector().cross(points[outer[(i + 1) % outer.size()]].asVector());
-  if (!normal.normalizeSafe(1e-30)) return {};
-  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
-  OdGePoint2dArray flat;
-  std::vector<int> indices;
-  OdArray<OdArray<int>> contours;
-  for (const std::vector<int>& loop : loops) {
-    OdArray<int> contour;
-    for (int i : loop) {
-      contour.append(flat.size());
-      flat.append((toPlane * points[i]).convert2d());
-      indices.push_back(i);
-    }
-    contours.append(contour);
-  }
-  const OdArray<int> face = contours[0];
-  contours.removeAt(0);
-  OdArray<int> triangles;
-  OdGe::triangulate(flat, face, contours, triangles);
-  std::vector<int> corners;
-  for (int i : triangles) corners.push_back(indices[size_t(i)]);
-  return corners;
-}
-
+// The application shows a mesh in one colour.
 void addFaces(const Output& out, const TK_Shell& shell) {
-  // The application shows a mesh in one colour.
-  W3dAttributes attributes = out.attributes;
-  const auto& colors = shell.faceColors;
-  if (!colors.empty() && colors[0] &&
-      std::count(colors.begin(), colors.end(), colors[0]) == std::ptrdiff_t(colors.size()))
-    attributes.colours[TKO_Geo_Face] = toColor(*colors[0]);
-  const Output coloured{out.block, attributes};
-  MeshBuilder mesh(coloured, shell.points);
+  std::map<std::optional<HsfColor>, MeshBuilder> meshes;
   size_t attribute = 0;
   // The next loop of the list; false when it leads outside of it or names points that aren't there.
   const auto takeLoop = [&shell](size_t& at, std::vector<int>& loop) {
@@ -400,17 +379,9 @@ void addFaces(const Output& out, const TK_Shell& shell) {
       ++attribute;
     }
     if (!isSound) continue;
-    const bool hasColour = first < shell.faceColors.size() && shell.faceColors[first];
-    const OdCmColor colour = hasColour ? toColor(*shell.faceColors[first]) : OdCmColor();
-    const OdCmColor* own = hasColour ? &colour : nullptr;
-    if (loops.size() == 1 && loops[0].size() <= 4) {
-      mesh.addFace(loops[0].data(), int(loops[0].size()), own);
-      continue;
-    }
-    const std::vector<int> corners = trianglesOf(shell.points, loops);
-    for (size_t i = 0; i + 2 < corners.size(); i += 3) mesh.addFace(&corners[i], 3, own);
+    const auto colour = first < shell.faceColors.size() ? shell.faceColors[first] : std::nullopt;
+    meshes.try_emplace(colour, out, shell, colour).first->second.addFace(loops);
   }
-  mesh.finish();
 }
 
 // Of shells, and of all that arrives as one.
@@ -465,6 +436,7 @@ void DwfModel::install(BStreamFileToolkit& toolkit) {
   on(std::make_shared<DD_TK_Color_RGB>(*this), {TKE_Color_RGB});
   on(std::make_shared<DD_TK_Visibility>(*this), {TKE_Visibility});
   on(std::make_shared<DD_TK_Text_Font>(*this), {TKE_Text_Font});
+  on(std::make_shared<DD_TK_Text_Alignment>(*this), {TKE_Text_Alignment});
   on(std::make_shared<DD_TK_Line>(*this), {TKE_Line});
   on(std::make_shared<DD_TK_Polypoint>(*this), {TKE_Polyline, TKE_Polygon});
   on(std::make_shared<DD_TK_Circle>(*this),

@@ -69,8 +69,8 @@ void DwfGraphics::draw(const WT_Text& o) {
       rotation += kPi;
       oblique += oblique > 0 ? -kPi : kPi;
     }
-    const double fitted =
-        std::fabs(importer_.fontTable.textHeight(std::sin(between) * side.length()));
+    const double letterCell = std::fabs(std::sin(between)) * side.length();
+    const double fitted = importer_.fontTable.textHeight(letterCell / OdFont::kHeight);
     if (usable(fitted)) text->setTextHeight(fitted);
     contents.prepend(odFormat("\\Q%g;", oblique * 180 / kPi));
     text->setContents(contents);

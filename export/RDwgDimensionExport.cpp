@@ -8,6 +8,7 @@
 #include "host/shapes/RMath.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbDimensionText.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbRecords.h"
 #include "plugin/services/RDwgServices.h"
@@ -56,10 +57,20 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   OdDbDimVars& vars = record->vars;
   vars = database->header();  // which has the document's settings by now
   vars.DIMTXSTY = textStyle;
-  vars.DIMSAH = false;
   vars.DIMTAD = 1;
-  vars.DIMTIH = false;
+  // The labels are complete, and nobody hid a line.
+  for (auto off : {&OdDbDimVars::DIMSAH, &OdDbDimVars::DIMTIH, &OdDbDimVars::DIMTOL,
+                   &OdDbDimVars::DIMLIM, &OdDbDimVars::DIMALT, &OdDbDimVars::DIMSE1,
+                   &OdDbDimVars::DIMSE2, &OdDbDimVars::DIMSD1, &OdDbDimVars::DIMSD2})
+    vars.*off = false;
   return id;
+}
+
+// The arrow of the document, which only now has its block.
+void RDwgExporter::setDimensionArrow() {
+  auto* style = dimensionStyleId.get<OdDbDimStyleTableRecord>();
+  const QString name = getDocument().getVariable("$DIMBLK").toString();
+  if (style && !(style->vars.DIMTSZ > 0)) style->vars.DIMBLK = blockNamed(name);
 }
 
 OdDbEntityPtr RDwgExporter::exportDimAlignedEntity(OdDbBlockTableRecord& block,
@@ -138,7 +149,9 @@ void RDwgExporter::exportDimCommon(OdDbDimension& dimension, RDimensionEntity& e
   dimension.setDimensionStyle(dimensionStyleId);
   dimension.setDimVar(&OdDbDimVars::DIMTMOVE, 2);
   // As typed: with the measured number in it, the label would never change again.
-  dimension.setDimensionText(RDwgServices::toOdString(data.getMeasurement(false)));
+  OdString label = RDwgServices::toOdString(data.getMeasurement(false));
+  if (database->header().DIMALT) label = odDbWithSecondUnit(label, database->header());
+  dimension.setDimensionText(label);
   dimension.setTextPosition(RDwgServices::toOdGePoint3d(data.getTextPosition()));
   if (data.hasCustomTextPosition())
     dimension.useSetTextPosition();

@@ -2,7 +2,6 @@
 #include <QDebug>
 
 #include "export/RDwgExporter.h"
-#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/document/RLayer.h"
 #include "host/entities/RBlockReferenceEntity.h"
@@ -109,7 +108,7 @@ void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity)
   entity.setColor(colorFor(source.getColor()));
   entity.setVisible(!source.getData().isHidden());
 
-  if (!RSettings::isXDataEnabled()) return;
+  if (!settings_.customProperties) return;
   // What the host knows of an entity and drawings have no place for.
   PropertyMap derived;
   if (source.getType() == RObject::Arc) {
@@ -127,65 +126,59 @@ void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity)
   exportXData(source, entity, derived);
 }
 
+namespace {
+
+template <class Entity>
+Entity& argumentOf(OdDbEntityPtr (RDwgExporter::*)(OdDbBlockTableRecord&, Entity&),
+                   REntity& entity) {
+  return static_cast<Entity&>(entity);
+}
+
+template <auto kWriter>
+OdDbEntityPtr writeAs(RDwgExporter& exporter, OdDbBlockTableRecord& block, REntity& entity) {
+  return (exporter.*kWriter)(block, argumentOf(kWriter, entity));
+}
+
+}  // namespace
+
 OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity& entity) {
-  switch (entity.getType()) {
-    case RObject::Point:
-      return exportPointEntity(block, static_cast<RPointEntity&>(entity));
-    case RObject::Line:
-      return exportLineEntity(block, static_cast<RLineEntity&>(entity));
-    case RObject::XLine:
-      return exportXLineEntity(block, static_cast<RXLineEntity&>(entity));
-    case RObject::Ray:
-      return exportRayEntity(block, static_cast<RRayEntity&>(entity));
-    case RObject::Arc:
-      return exportArcEntity(block, static_cast<RArcEntity&>(entity));
-    case RObject::Circle:
-      return exportCircleEntity(block, static_cast<RCircleEntity&>(entity));
-    case RObject::Ellipse:
-      return exportEllipseEntity(block, static_cast<REllipseEntity&>(entity));
-    case RObject::Solid:
-      return exportSolidEntity(block, static_cast<RSolidEntity&>(entity));
-    case RObject::Trace:
-      return exportTraceEntity(block, static_cast<RTraceEntity&>(entity));
-    case RObject::Face:
-      return exportFaceEntity(block, static_cast<RFaceEntity&>(entity));
-    case RObject::Polyline:
-      return exportPolylineEntity(block, static_cast<RPolylineEntity&>(entity));
-    case RObject::Spline:
-      return exportSplineEntity(block, static_cast<RSplineEntity&>(entity));
-    case RObject::Text:
-      return exportTextEntity(block, static_cast<RTextEntity&>(entity));
-    case RObject::Hatch:
-      return exportHatchEntity(block, static_cast<RHatchEntity&>(entity));
-    case RObject::Image:
-      return exportImageEntity(block, static_cast<RImageEntity&>(entity));
-    case RObject::DimAligned:
-      return exportDimAlignedEntity(block, static_cast<RDimAlignedEntity&>(entity));
-    case RObject::DimRotated:
-      return exportDimRotatedEntity(block, static_cast<RDimRotatedEntity&>(entity));
-    case RObject::DimRadial:
-      return exportDimRadialEntity(block, static_cast<RDimRadialEntity&>(entity));
-    case RObject::DimDiametric:
-      return exportDimDiametricEntity(block, static_cast<RDimDiametricEntity&>(entity));
-    case RObject::DimOrdinate:
-      return exportDimOrdinateEntity(block, static_cast<RDimOrdinateEntity&>(entity));
-    case RObject::DimAngular:
-      return exportDimAngularEntity(block, static_cast<RDimAngularEntity&>(entity));
-    case RObject::Leader:
-      return exportLeaderEntity(block, static_cast<RLeaderEntity&>(entity));
-    case RObject::AttributeDefinition:
-      return exportAttributeDefinitionEntity(block,
-                                             static_cast<RAttributeDefinitionEntity&>(entity));
-    case RObject::BlockReference:
-      return exportBlockReferenceEntity(block, static_cast<RBlockReferenceEntity&>(entity));
-    case RObject::Viewport: {
-      // The layout's own view went with the layout.
-      auto& viewport = static_cast<RViewportEntity&>(entity);
-      return viewport.getData().overall ? OdDbEntityPtr() : exportViewportEntity(block, viewport);
-    }
-    default:
-      return nullptr;  // attributes go with their block reference
+  static constexpr struct {
+    RObject::Type type;
+    OdDbEntityPtr (*write)(RDwgExporter&, OdDbBlockTableRecord&, REntity&);
+  } kWriters[] = {
+      {RObject::Point, writeAs<&RDwgExporter::exportPointEntity>},
+      {RObject::Line, writeAs<&RDwgExporter::exportLineEntity>},
+      {RObject::XLine, writeAs<&RDwgExporter::exportXLineEntity>},
+      {RObject::Ray, writeAs<&RDwgExporter::exportRayEntity>},
+      {RObject::Arc, writeAs<&RDwgExporter::exportArcEntity>},
+      {RObject::Circle, writeAs<&RDwgExporter::exportCircleEntity>},
+      {RObject::Ellipse, writeAs<&RDwgExporter::exportEllipseEntity>},
+      {RObject::Solid, writeAs<&RDwgExporter::exportSolidEntity>},
+      {RObject::Trace, writeAs<&RDwgExporter::exportTraceEntity>},
+      {RObject::Face, writeAs<&RDwgExporter::exportFaceEntity>},
+      {RObject::Polyline, writeAs<&RDwgExporter::exportPolylineEntity>},
+      {RObject::Spline, writeAs<&RDwgExporter::exportSplineEntity>},
+      {RObject::Text, writeAs<&RDwgExporter::exportTextEntity>},
+      {RObject::Hatch, writeAs<&RDwgExporter::exportHatchEntity>},
+      {RObject::Image, writeAs<&RDwgExporter::exportImageEntity>},
+      {RObject::DimAligned, writeAs<&RDwgExporter::exportDimAlignedEntity>},
+      {RObject::DimRotated, writeAs<&RDwgExporter::exportDimRotatedEntity>},
+      {RObject::DimRadial, writeAs<&RDwgExporter::exportDimRadialEntity>},
+      {RObject::DimDiametric, writeAs<&RDwgExporter::exportDimDiametricEntity>},
+      {RObject::DimOrdinate, writeAs<&RDwgExporter::exportDimOrdinateEntity>},
+      {RObject::DimAngular, writeAs<&RDwgExporter::exportDimAngularEntity>},
+      {RObject::Leader, writeAs<&RDwgExporter::exportLeaderEntity>},
+      {RObject::AttributeDefinition, writeAs<&RDwgExporter::exportAttributeDefinitionEntity>},
+      {RObject::BlockReference, writeAs<&RDwgExporter::exportBlockReferenceEntity>},
+  };
+  if (entity.getType() == RObject::Viewport) {
+    // The layout's own view went with the layout.
+    auto& viewport = static_cast<RViewportEntity&>(entity);
+    return viewport.getData().overall ? OdDbEntityPtr() : exportViewportEntity(block, viewport);
   }
+  for (const auto& [type, write] : kWriters)
+    if (type == entity.getType()) return write(*this, block, entity);
+  return nullptr;  // attributes go with their block reference
 }
 
 OdDbEntityPtr RDwgExporter::exportBlockReferenceEntity(OdDbBlockTableRecord& block,

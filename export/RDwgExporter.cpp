@@ -7,7 +7,6 @@
 #include <QTemporaryDir>
 #include <cstdio>
 
-#include "host/core/RSettings.h"
 #include "host/core/RUnit.h"
 #include "host/entities/RDimensionEntity.h"
 #include "kit/database/OdDbRecords.h"
@@ -55,6 +54,8 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
   symbolTableNames.clear();
   recordIds_.clear();
   viewportCounts_.clear();
+  targetFile_ = fileName;
+  pictureFiles_.clear();
   dimensionStyleId = OdDbObjectId();
   dimensionBlockNames = RDimensionEntity::getDimensionBlockNames(getDocument());
   setErrorMessage({});
@@ -63,14 +64,16 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
     RDwgServices* services = RDwgServices::init();
     saveType_ = saveTypeOf(fileName, nameFilter);
     version = RDwgServices::toOdVersion(nameFilter);
-    const int codePage = RSettings::getIntValue("DxfDwg/ExportCodePage", kCodePage1252);
-    if (codePage != kCodePageDefault) services->setSystemCodePage(codePage);
+    settings_ = RSettings::read<RExportSettings>();
+    if (settings_.codePage != kCodePageDefault) services->setSystemCodePage(settings_.codePage);
     prepareDatabase();
     database->setCodePage(services->systemCodePage());
     result = exportDocument();
+    setDimensionArrow();
     exportActiveViewport();
     // Half a drawing is better than none, but not better than the one that is there.
     if (result || !QFileInfo::exists(fileName)) {
+      keepChangedNames();
       writeDatabase(fileName);
       reportChangedNames();
       for (const OdString& message : database->messages) warnUser(RDwgServices::toQString(message));
@@ -103,23 +106,35 @@ void RDwgExporter::prepareDatabase() {
   database->rawHeader().MEASUREMENT =
       RUnit::isMetric(unit) ? OdDbDatabase::kMetric : OdDbDatabase::kEnglish;
   database->rawHeader().INSUNITS = unit;
-  applicationId = RSettings::getAppId();
-  registerApplication(applicationId);
+  registerApplication(settings_.applicationId);
 }
 
+// Where the drawing doesn't say what was seen last, and how far it reaches, all of it is shown.
 void RDwgExporter::exportActiveViewport() {
   const RDocument& document = getDocument();
-  const QVariant center = document.getVariable("ViewportCenter"),
-                 width = document.getVariable("ViewportWidth"),
-                 height = document.getVariable("ViewportHeight");
-  if (!center.isValid() || !width.isValid() || !height.isValid()) return;
-  if (!(width.toDouble() > 0) || !(height.toDouble() > 0)) return;
+  const RBox all = document.getBoundingBox();
+  OdDbHeader& header = database->rawHeader();
+  if (all.isValid() && header.EXTMIN.x > header.EXTMAX.x) {
+    header.EXTMIN = RDwgServices::toOdGePoint3d(all.c1);
+    header.EXTMAX = RDwgServices::toOdGePoint3d(all.c2);
+  }
+  RVector center = document.getVariable("ViewportCenter").value<RVector>();
+  double width = document.getVariable("ViewportWidth").toDouble(),
+         height = document.getVariable("ViewportHeight").toDouble();
+  if (!(width > 0 && height > 0)) {
+    constexpr double kMargin = 1.05, kScreen = 1.6;  // its width by its height
+    if (!all.isValid()) return;
+    center = all.getCenter();
+    height = std::max(all.getHeight(), all.getWidth() / kScreen) * kMargin;
+    width = height * kScreen;
+    if (!(height > 0)) return;
+  }
   database->table(OdDbFields::kViewports)
       ->forEach<OdDbViewportTableRecord>([&](OdDbViewportTableRecord& view) {
         if (!odEqualNoCase(view.getName(), "*Active")) return;
-        view.centerPoint = RDwgServices::toOdGePoint2d(center.value<RVector>());
-        view.width = width.toDouble();
-        view.height = height.toDouble();
+        view.centerPoint = RDwgServices::toOdGePoint2d(center);
+        view.width = width;
+        view.height = height;
       });
 }
 

@@ -7,6 +7,7 @@
 #include <QSet>
 
 #include "host/core/RDxfServices.h"
+#include "host/exchange/RExchangeSettings.h"
 #include "host/exchange/RExporter.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbEntity.h"
@@ -87,6 +88,7 @@ class RDwgExporter : public RFileExporter {
   QString fixSymbolTableName(const QString& kind, const QString& name);
   QString getSymbolTableName(const QString& kind, const QString& name) const;  // as it was written
   bool isNameTaken(const QString& kind, const QString& name, bool isReplacement) const;
+  void keepChangedNames();  // for programs that know the longer ones
   void reportChangedNames();
 
   // --- custom data
@@ -139,6 +141,9 @@ class RDwgExporter : public RFileExporter {
   OdDbEntityPtr exportDimAngularEntity(OdDbBlockTableRecord& block, RDimAngularEntity& entity);
   OdDbEntityPtr exportLeaderEntity(OdDbBlockTableRecord& block, RLeaderEntity& entity);
   OdDbEntityPtr exportImageEntity(OdDbBlockTableRecord& block, RImageEntity& entity);
+  // The file's name in the saved drawing. Pictures that came within another drawing lie in a folder
+  // of this user's and are copied beside the new one.
+  QString pictureFileFor(const QString& file);
   // Fills a given viewport, or a new one in the block.
   OdDbEntityPtr exportViewportEntity(OdDbBlockTableRecord& block, RViewportEntity& entity,
                                      OdDbViewport* given = nullptr);
@@ -152,8 +157,8 @@ class RDwgExporter : public RFileExporter {
     addEntityToBlock(block, entity, source);
     return entity;
   }
-  // Old releases have no black of their own: it becomes the colour that is white on their black
-  // background.
+  // An index where the palette has the colour. Old releases have no black of their own: it becomes
+  // the colour that is white on their black background.
   OdCmColor colorFor(const RColor& color) const;
   // Layer, line type, colour and the like, and the custom properties.
   void exportEntityCommon(const REntity& source, OdDbEntity& entity);
@@ -166,13 +171,15 @@ class RDwgExporter : public RFileExporter {
   // --- texts and dimensions
   struct TextStyle {
     double width = 1;
-    QString fontFile, typeface;
+    QString fontFile, typeface, bigFontFile;
     bool bold = false, italic = false;
   };
   OdDbObjectId addTextStyle(const QString& name, const TextStyle& style);
+  TextStyle styleOf(const RTextBasedData& text) const;
   OdDbObjectId addNumberedTextStyle(const TextStyle& style);  // "textstyle0" and so on
   void initSimpleTextBased(OdDbText& text, const RTextBasedData& data);
   OdDbObjectId addDimStyle(const QString& name);
+  void setDimensionArrow();
   void exportDimCommon(OdDbDimension& dimension, RDimensionEntity& entity);
 
  private:
@@ -182,13 +189,15 @@ class RDwgExporter : public RFileExporter {
   int textStyleCounter = 0;
   OdDb::DwgVersion version = OdDb::kNewest;
   OdDb::SaveType saveType_ = OdDb::kDxf;
-  QString applicationId;
+  RExportSettings settings_;
   QMap<QString, OdDbObjectId> anonymousBlockIds;           // by the host's block name
   QMap<QString, QMap<QString, QString>> symbolTableNames;  // kind, host name, written name
   QSet<QString> dimensionBlockNames;                       // in upper case
   bool paperSpaceLayoutDone = false;
   RObject::Id shownLayoutId_ = RObject::INVALID_ID;  // takes over the drawing's own sheet
   QHash<RObject::Id, OdDbObjectId> recordIds_;       // of the host's blocks, layers, line types
-  QHash<RObject::Id, int> viewportCounts_;           // by the host's block, without the sheet's own
-  OdDbEntityPtr entityInWork_;  // added for the host entity that is being written
+  QString targetFile_;
+  QHash<QString, QString> pictureFiles_;    // by the host's file name
+  QHash<RObject::Id, int> viewportCounts_;  // by the host's block, without the sheet's own
+  OdDbEntityPtr entityInWork_;              // added for the host entity that is being written
 };

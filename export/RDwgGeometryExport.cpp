@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "export/RDwgExporter.h"
-#include "host/core/RSettings.h"
 #include "host/entities/RShapeEntities.h"
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockTableRecord.h"
@@ -37,10 +36,10 @@ void setCorners(OdDbSolid& area, const RPolyline& corners) {
 }
 
 template <class Entity>
-void setUnbounded(OdDbUnboundedLine& line, Entity& entity) {
+void setUnbounded(OdDbUnboundedLine& line, Entity& entity, bool withProperties) {
   line.setBasePoint(RDwgServices::toOdGePoint3d(entity.getData().getBasePoint()));
   line.setUnitDir(RDwgServices::toOdGeVector3d(entity.getData().getDirectionVector()));
-  if (RSettings::isXDataEnabled())
+  if (withProperties)
     entity.setCustomProperty("KELMO", "fixedAngle", entity.getData().isFixedAngle());
 }
 
@@ -60,13 +59,13 @@ OdDbEntityPtr RDwgExporter::exportLineEntity(OdDbBlockTableRecord& block, RLineE
 
 OdDbEntityPtr RDwgExporter::exportXLineEntity(OdDbBlockTableRecord& block, RXLineEntity& entity) {
   auto line = newEntity<OdDbXline>(block, entity);
-  setUnbounded(*line, entity);
+  setUnbounded(*line, entity, settings_.customProperties);
   return line;
 }
 
 OdDbEntityPtr RDwgExporter::exportRayEntity(OdDbBlockTableRecord& block, RRayEntity& entity) {
   auto ray = newEntity<OdDbRay>(block, entity);
-  setUnbounded(*ray, entity);
+  setUnbounded(*ray, entity, settings_.customProperties);
   return ray;
 }
 

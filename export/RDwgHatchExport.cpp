@@ -38,81 +38,85 @@ RHatchData::Loop simpleShapes(const RHatchData::Loop& loop) {
   return shapes;
 }
 
+Edge lineEdge(const RVector& start, const RVector& end) {
+  Edge edge;
+  edge.start = RDwgServices::toOdGePoint2d(start);
+  edge.end = RDwgServices::toOdGePoint2d(end);
+  return edge;
+}
+
+// The angles of clockwise arcs grow clockwise.
+Edge arcEdge(const RArc& arc) {
+  if (arc.isFullCircle()) return arcEdge(arc.getCenter(), arc.getRadius(), 0, k2Pi, false);
+  const double turn = arc.isReversed() ? -1 : 1;
+  return arcEdge(arc.getCenter(), arc.getRadius(),
+                 RMath::getNormalizedAngle(turn * arc.getStartAngle()),
+                 RMath::getNormalizedAngle(turn * arc.getEndAngle()), arc.isReversed());
+}
+
+Edge ellipseEdge(const REllipse& ellipse) {
+  double start = ellipse.getStartParam(), end = ellipse.getEndParam();
+  const bool isWhole = ellipse.isFullEllipse(), isReversed = ellipse.isReversed() && !isWhole;
+  if (isWhole) {
+    start = 0;
+    end = k2Pi;
+  } else if (isReversed) {
+    start = k2Pi - RMath::getNormalizedAngle(start);
+    end = k2Pi - RMath::getNormalizedAngle(end);
+  }
+  Edge edge = arcEdge(ellipse.getCenter(), ellipse.getRatio(), start, end, isReversed);
+  edge.type = Edge::kEllipArc;
+  edge.end = RDwgServices::toOdGePoint2d(ellipse.getMajorPoint());
+  return edge;
+}
+
+Edge splineEdge(const RSpline& spline) {
+  Edge edge;
+  edge.type = Edge::kSpline;
+  edge.degree = spline.getDegree();
+  edge.periodic = spline.isPeriodic();
+  edge.points = RDwgServices::toOdGePoint2dArray(spline.getControlPointsWrapped());
+  edge.knots = RDwgServices::toOdGeKnotVector(spline);
+  return edge;
+}
+
+// Lines close the small gaps that drawings have: each leads from where the last edge ended to where
+// the next arc begins, and the last one back to the start.
 std::vector<Edge> edgesOf(const RHatchData::Loop& loop) {
   std::vector<Edge> edges;
-  const int n = loop.size();
-  RVector loopStart, previousEnd;
-  for (int i = 0; i < n; ++i) {
+  if (loop.isEmpty()) return edges;
+  const RVector start = loop.first()->getStartPoint();
+  RVector end = start;
+  for (int i = 0; i < loop.size(); ++i) {
     const RShape& shape = *loop[i];
-    if (i == 0 && shape.getShapeType() != RShape::Circle) loopStart = shape.getStartPoint();
+    const RVector from = std::exchange(end, shape.getEndPoint());
     switch (shape.getShapeType()) {
       case RShape::Line: {
-        if (i == 0) previousEnd = loopStart;
-        // Lines close the small gaps that drawings have: each begins where the last edge ended.
-        RVector end = i == n - 1 ? loopStart : shape.getEndPoint();
-        const RShape& next = *loop[(i + 1) % n];
-        if (next.getShapeType() == RShape::Arc && next.getStartPoint().getDistanceTo(end) > 1e-6)
-          end = next.getStartPoint();
-        Edge edge;
-        edge.start = RDwgServices::toOdGePoint2d(previousEnd);
-        edge.end = RDwgServices::toOdGePoint2d(end);
-        edges.push_back(edge);
-        previousEnd = end;
+        const RShape& next = *loop[(i + 1) % loop.size()];
+        if (i == loop.size() - 1) end = start;
+        if (next.getShapeType() == RShape::Arc) end = next.getStartPoint();
+        edges.push_back(lineEdge(from, end));
         break;
       }
-      case RShape::Arc: {
-        const auto& arc = static_cast<const RArc&>(shape);
-        const double start = RMath::getNormalizedAngle(arc.isReversed() ? -arc.getStartAngle()
-                                                                        : arc.getStartAngle());
-        const double end =
-            RMath::getNormalizedAngle(arc.isReversed() ? -arc.getEndAngle() : arc.getEndAngle());
-        if (arc.isFullCircle())
-          edges.push_back(arcEdge(arc.getCenter(), arc.getRadius(), 0, k2Pi, false));
-        else
-          edges.push_back(arcEdge(arc.getCenter(), arc.getRadius(), start, end, arc.isReversed()));
-        previousEnd = arc.getEndPoint();
+      case RShape::Arc:
+        edges.push_back(arcEdge(static_cast<const RArc&>(shape)));
         break;
-      }
       case RShape::Circle: {
         const auto& circle = static_cast<const RCircle&>(shape);
         edges.push_back(arcEdge(circle.getCenter(), circle.getRadius(), 0, k2Pi, false));
         break;
       }
-      case RShape::Ellipse: {
-        const auto& ellipse = static_cast<const REllipse&>(shape);
-        Edge edge = arcEdge(ellipse.getCenter(), ellipse.getRatio(), ellipse.getStartParam(),
-                            ellipse.getEndParam(), ellipse.isReversed());
-        edge.type = Edge::kEllipArc;
-        edge.end = RDwgServices::toOdGePoint2d(ellipse.getMajorPoint());
-        if (ellipse.isFullEllipse()) {
-          edge.startAngle = 0;
-          edge.endAngle = k2Pi;
-          edge.counterClockwise = true;
-        } else if (ellipse.isReversed()) {
-          edge.startAngle = k2Pi - RMath::getNormalizedAngle(edge.startAngle);
-          edge.endAngle = k2Pi - RMath::getNormalizedAngle(edge.endAngle);
-        }
-        edges.push_back(edge);
-        previousEnd = ellipse.getEndPoint();
+      case RShape::Ellipse:
+        edges.push_back(ellipseEdge(static_cast<const REllipse&>(shape)));
         break;
-      }
-      case RShape::Spline: {
-        const auto& spline = static_cast<const RSpline&>(shape);
-        Edge edge;
-        edge.type = Edge::kSpline;
-        edge.degree = spline.getDegree();
-        edge.periodic = spline.isPeriodic();
-        edge.points = RDwgServices::toOdGePoint2dArray(spline.getControlPointsWrapped());
-        edge.knots = RDwgServices::toOdGeKnotVector(spline);
-        edges.push_back(edge);
-        previousEnd = spline.getEndPoint();
+      case RShape::Spline:
+        edges.push_back(splineEdge(static_cast<const RSpline&>(shape)));
         break;
-      }
       default:
         break;
     }
   }
-  const double gap = loopStart.getDistanceTo(previousEnd);
+  const double gap = start.getDistanceTo(end);
   if (gap > 0.001) qDebug() << "append loop: gap: " << gap;
   return edges;
 }

@@ -1,4 +1,7 @@
 // Images and viewports.
+#include <QDir>
+#include <QFileInfo>
+
 #include "export/RDwgExporter.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
@@ -7,11 +10,34 @@
 #include "kit/database/OdDbViewport.h"
 #include "plugin/services/RDwgServices.h"
 
+QString RDwgExporter::pictureFileFor(const QString& file) {
+  const QFileInfo picture(file), drawing(targetFile_);
+  if (picture.dir() != QDir(RDwgServices::init()->pictureFolder()) || !picture.isFile())
+    return file;
+  QString& name = pictureFiles_[file];
+  const auto contentOf = [](const QString& path) {
+    QFile from(path);
+    return from.open(QIODevice::ReadOnly) ? from.readAll() : QByteArray();
+  };
+  for (int n = 1; name.isEmpty(); ++n) {
+    const QString free =
+        QString("%1_Image%2.%3").arg(drawing.completeBaseName()).arg(n).arg(picture.suffix());
+    const QString path = drawing.dir().filePath(free);
+    if (QFile::exists(path) ? contentOf(path) == contentOf(file) : QFile::copy(file, path)) {
+      name = free;
+    } else if (!QFile::exists(path)) {
+      warnUser(QString("A picture can't be copied to %1").arg(path));
+      name = file;
+    }
+  }
+  return name;
+}
+
 OdDbEntityPtr RDwgExporter::exportImageEntity(OdDbBlockTableRecord& block, RImageEntity& entity) {
   const RImageData& data = entity.getData();
   const double width = data.getPixelWidth(), height = data.getPixelHeight();
   OdSmartPtr<OdDbRasterImageDef> definition = odNew<OdDbRasterImageDef>();
-  definition->setSourceFileName(RDwgServices::toOdString(data.getFileName()));
+  definition->setSourceFileName(RDwgServices::toOdString(pictureFileFor(data.getFileName())));
   definition->setSize({width, height});
   definition->setResolutionUnits(RDwgServices::toOdRasterUnit(getDocument().getUnit()));
   OdDbRasterImageDef::createImageDictionary(database).get<OdDbDictionary>()->setAt(

@@ -1,6 +1,5 @@
 // Sheets, and how they and the model are plotted.
 #include "export/RDwgExporter.h"
-#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
@@ -116,5 +115,5 @@ void RDwgExporter::exportLayout(const RLayout& source, OdDbLayout& layout) {
   layout.extMin = RDwgServices::toOdGePoint3d(source.minExtents);
   layout.extMax = RDwgServices::toOdGePoint3d(source.maxExtents);
   setPlotSettings(source, layout);
-  if (RSettings::isXDataEnabled()) exportXData(source, layout);
+  if (settings_.customProperties) exportXData(source, layout);
 }

@@ -4,6 +4,7 @@
 
 #include "export/RDwgExporter.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbLaterVariables.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "plugin/services/RDwgServices.h"
 
@@ -64,6 +65,23 @@ QString RDwgExporter::fixSymbolTableName(const QString& kind, const QString& nam
 
 QString RDwgExporter::getSymbolTableName(const QString& kind, const QString& name) const {
   return symbolTableNames.value(kind).value(name, name);
+}
+
+void RDwgExporter::keepChangedNames() {
+  if (version < OdDb::kR13 || version > OdDb::kR14) return;
+  constexpr std::pair<const char*, OdDbFields::Table> kKinds[] = {
+      {"layer", OdDbFields::kLayers},
+      {"linetype", OdDbFields::kLinetypes},
+      {"block", OdDbFields::kBlocks},
+      {"view", OdDbFields::kViews}};
+  for (const auto& [kind, table] : kKinds) {
+    const QMap<QString, QString> names = symbolTableNames.value(kind);
+    for (auto name = names.begin(); name != names.end(); ++name)
+      if (auto* record = database->table(table)
+                             ->getAt(RDwgServices::toOdString(name.value()))
+                             .get<OdDbSymbolTableRecord>())
+        odDbStoreLaterName(*record, odDbValidName(RDwgServices::toOdString(name.key())));
+  }
 }
 
 void RDwgExporter::reportChangedNames() {

@@ -81,11 +81,14 @@ QVariant corrected(KV::KnownVariable variable, const QVariant& value) {
   }
 }
 
+// "TEXTSIZE", but "Dimscale".
+QString labelOf(const QString& variable) {
+  return variable.startsWith("DIM") ? 'D' + variable.mid(1).toLower() : variable;
+}
+
 template <class T>
 T valueOf(const QVariant& v) {
-  if constexpr (std::is_same_v<T, OdCmColor>)
-    return RDwgServices::toOdCmColor(v.value<RColor>());
-  else if constexpr (std::is_same_v<T, OdGePoint2d>)
+  if constexpr (std::is_same_v<T, OdGePoint2d>)
     return RDwgServices::toOdGePoint2d(v.value<RVector>());
   else if constexpr (std::is_same_v<T, OdGePoint3d>)
     return RDwgServices::toOdGePoint3d(v.value<RVector>());
@@ -109,12 +112,16 @@ bool RDwgExporter::exportDocumentSettings() {
       std::visit(
           [&](auto member) {
             using T = std::decay_t<decltype(database->header().*member)>;
-            if constexpr (!std::is_same_v<T, OdDbObjectId>)
+            if constexpr (std::is_same_v<T, OdCmColor>)
+              odDbSetVar(database->rawHeader(), *row, colorFor(value.value<RColor>()));
+            else if constexpr (!std::is_same_v<T, OdDbObjectId>)
               odDbSetVar(database->rawHeader(), *row, valueOf<T>(value));
           },
           row->member);
     } catch (const OdError& e) {
       RDwgServices::printErrorStackTrace(e);
+      warnUser("Error while writing " + labelOf(RDocumentVariables::getVariableName(variable)) +
+               ": " + RDwgServices::toQString(e.description()));
     }
   }
   try {
@@ -270,11 +277,11 @@ void RDwgExporter::exportXData(const RObject& object, OdDbObject& drawingObject,
                                const PropertyMap& derived) {
   RObject::CustomProperties all = object.getCustomProperties();
   for (auto it = derived.begin(); it != derived.end(); ++it)
-    all[applicationId].insert(it.key(), it.value());
+    all[settings_.applicationId].insert(it.key(), it.value());
 
   for (auto application = all.cbegin(); application != all.cend(); ++application) {
     if (application.key().isEmpty()) continue;
-    const bool isOwn = application.key() == applicationId;
+    const bool isOwn = application.key() == settings_.applicationId;
     const OdResBufPtr chain =
         OdResBuf::make(kApplicationCode, registerApplication(application.key()));
     OdResBufPtr last = chain;

@@ -2,7 +2,6 @@
 #include <QDebug>
 
 #include "export/RDwgExporter.h"
-#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/document/RLayer.h"
 #include "host/document/RLinetype.h"
@@ -13,12 +12,15 @@
 
 OdCmColor RDwgExporter::colorFor(const RColor& color) const {
   const OdCmColor own = RDwgServices::toOdCmColor(color);
-  constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
   constexpr int kWhiteOrBlack = 7;  // whatever shows: true white can't be seen on paper
+  constexpr int kWhite = 255;
   if (own.method() != OdCmColor::kByColor) return own;
-  const bool isShown =
-      own.rgbValue() == kWhite || (own.rgbValue() == kBlack && version <= OdDb::kR2000);
-  return isShown ? OdCmColor::index(kWhiteOrBlack) : own;
+  if (color == RDwgServices::paperWhite()) return OdCmColor::index(kWhite);
+  const uint32_t value = own.rgbValue();
+  if (value == 0 && version <= OdDb::kR2000) return OdCmColor::index(kWhiteOrBlack);
+  // Plot styles find only colours of the palette, where the first white is 7.
+  const int nearest = OdCmColor::nearestIndex(value);
+  return OdCmColor::paletteRgb(nearest) == value ? OdCmColor::index(nearest) : own;
 }
 
 void RDwgExporter::exportLayer(RLayer& layer) {
@@ -49,11 +51,11 @@ void RDwgExporter::exportLayer(RLayer& layer) {
     table.add(record);
   }
 
-  if (RSettings::isXDataEnabled()) {
+  if (settings_.customProperties) {
     PropertyMap derived;
     if (layer.isCollapsed()) derived.insert("collapsed", "1");
     if (!layer.isSnappable()) derived.insert("snappable", "0");
-    if (!layer.isPlottable() && version < OdDb::kR2000) derived.insert("plottable", "0");
+    if (!layer.isPlottable() && version < OdDb::kR13) derived.insert("plottable", "0");
     exportXData(layer, *record, derived);
   }
   if (layer.getId() == getDocument().getCurrentLayerId())
@@ -130,7 +132,7 @@ void RDwgExporter::exportBlock(RBlock& block) {
   }
   record->setOrigin(RDwgServices::toOdGePoint3d(block.getOrigin()));
   if (isAnonymous) anonymousBlockIds.insert(name, record->objectId());
-  if (RSettings::isXDataEnabled())
+  if (settings_.customProperties)
     exportXData(block, *record, block.isHidden() ? PropertyMap{{"hidden", true}} : PropertyMap());
 }
 

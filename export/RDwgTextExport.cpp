@@ -14,6 +14,7 @@ OdDbObjectId RDwgExporter::addTextStyle(const QString& name, const TextStyle& st
   database->table(OdDbFields::kTextStyles)->add(record);
   record->setXScale(style.width);
   record->setFileName(RDwgServices::toOdString(style.fontFile));
+  record->setBigFontFileName(RDwgServices::toOdString(style.bigFontFile));
   if (!style.typeface.isEmpty()) {
     OdDbTextStyleTableRecord::Font font;
     font.typeface = RDwgServices::toOdString(style.typeface);
@@ -24,18 +25,25 @@ OdDbObjectId RDwgExporter::addTextStyle(const QString& name, const TextStyle& st
   return record->objectId();
 }
 
+RDwgExporter::TextStyle RDwgExporter::styleOf(const RTextBasedData& text) const {
+  TextStyle style;
+  style.width = text.getXScale();
+  style.bold = text.isBold();
+  style.italic = text.isItalic();
+  const bool isTypeface = !RFontList::isCadFont(text.getFontName(), text.getFontFile());
+  (isTypeface ? style.typeface : style.fontFile) = text.getFontName();
+  if (const QString usual = RDwgServices::bigFontFor(text.getText());
+      !usual.isEmpty() && style.typeface.isEmpty())
+    style.bigFontFile = getDocument().getVariable("$BIGFONT", usual).toString();
+  return style;
+}
+
 OdDbObjectId RDwgExporter::addNumberedTextStyle(const TextStyle& style) {
   return addTextStyle(QString("textstyle%1").arg(textStyleCounter++), style);
 }
 
 void RDwgExporter::initSimpleTextBased(OdDbText& text, const RTextBasedData& data) {
-  TextStyle style;
-  style.width = data.getXScale();
-  style.bold = data.isBold();
-  style.italic = data.isItalic();
-  (RFontList::isCadFont(data.getFontName(), data.getFontFile()) ? style.fontFile : style.typeface) =
-      data.getFontName();
-  const OdDbObjectId styleId = addNumberedTextStyle(style);
+  const OdDbObjectId styleId = addNumberedTextStyle(styleOf(data));
 
   text.setDatabaseDefaults(database);
   const bool atStart = data.getVAlign() == KV::VAlignBase && data.getHAlign() == KV::HAlignLeft;
@@ -109,12 +117,6 @@ OdDbEntityPtr RDwgExporter::exportMTextEntity(OdDbBlockTableRecord& block, RText
   text->setWidth(data.getTextWidth());
   text->setRotation(data.getAngle());
   text->setFlowDirection(OdDbMText::kLtoR);
-  TextStyle style;
-  style.width = data.getXScale();
-  style.bold = data.isBold();
-  style.italic = data.isItalic();
-  (RFontList::isCadFont(data.getFontName(), data.getFontFile()) ? style.fontFile : style.typeface) =
-      data.getFontName();
-  text->setTextStyle(addNumberedTextStyle(style));
+  text->setTextStyle(addNumberedTextStyle(styleOf(data)));
   return text;
 }

@@ -3,7 +3,6 @@
 #include <QDebug>
 #include <QScopeGuard>
 
-#include "host/core/RSettings.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/runtime/OdImportModule.h"
 #include "plugin/RDwgImporter.h"
@@ -34,9 +33,7 @@ QString textOfResult(int result) {
 }  // namespace
 
 OdDbDatabasePtr RDwgImporter::loadDrawing(const QString& path, const QString& shownName) {
-  const OdCodePageId codePage =
-      std::max(RSettings::getIntValue("DxfDwg/ImportCodePage", -1), kCodePageUndefined);
-  isDesign_ = path.endsWith(".dgn", Qt::CaseInsensitive);
+  const OdCodePageId codePage = std::max(settings_.codePage, kCodePageUndefined);
   if (!isDesign_ && !path.endsWith(".dwf", Qt::CaseInsensitive))
     return readDrawing(path, shownName, codePage);
   try {

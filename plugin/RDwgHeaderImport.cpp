@@ -6,11 +6,16 @@
 #include "host/shapes/RMath.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbRecords.h"
 #include "plugin/RDwgImporter.h"
 
 void RDwgImporter::importHeader(const OdDbDatabase& database) {
-  const OdDbHeader& header = database.header();
+  OdDbHeader header = database.header();
+  // The host has one set of dimension settings for all, and the header's may be nobody's. It holds
+  // in our own drawings, and in those that were designs.
+  const bool isOurs = isQuillex() || database.table(OdDbFields::kDimStyles)->has("KELMODimStyle");
+  if (!isDesign_ && !isOurs) static_cast<OdDbDimVars&>(header) = dimensionUse_->usualVars();
   const QSharedPointer<RDocumentVariables> variables = getDocument().queryDocumentVariables();
 
   // References to objects are no values of the host.
@@ -61,12 +66,13 @@ void RDwgImporter::importHeader(const OdDbDatabase& database) {
     RDxfServices::fixLayerName(currentLayer_);
   }
 
-  // Architectural ticks are a block in drawings and a size in the host.
+  // Strokes are a block in drawings and a size in the host.
+  const OdDbObjectId arrow = header.DIMSAH ? header.DIMBLK1 : header.DIMBLK;
   if (header.DIMTSZ <= KV::PointTolerance)
-    if (const auto* block = header.DIMBLK.get<OdDbBlockTableRecord>()) {
-      const QString name = text(block->getName());
-      if (name.contains("ARCHTICK", Qt::CaseInsensitive)) set(KV::DIMTSZ, header.DIMASZ);
-      getDocument().setVariable("$DIMBLK", name);
+    if (const auto* block = arrow.get<OdDbBlockTableRecord>()) {
+      const OdDbArrowLook look = odDbArrowLook(header);
+      if (look.isStroke) set(KV::DIMTSZ, look.size);
+      getDocument().setVariable("$DIMBLK", text(block->getName()));
     }
 
   getTransaction().addObject(variables);

@@ -4,11 +4,11 @@
 #include <QDir>
 #include <QFileInfo>
 
-#include "host/core/RSettings.h"
 #include "host/document/RLayer.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "kit/database/ExFieldEvaluator.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -61,8 +61,7 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
     return false;
   }
 
-  flat_ = RSettings::getBoolValue("DxfDwg/ImportFlat", false);
-  xDataEnabled_ = RSettings::isXDataEnabled();
+  settings_ = RSettings::read<RImportSettings>();
   lockedLayers_.clear();
   linetypeIds_.clear();
   layerIds_.clear();
@@ -73,7 +72,6 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
   currentLayer_.clear();
   dxfServices_.reset();
   getDocument().setDimensionFont(QString(), &getTransaction());
-  appId_ = RSettings::getAppId();
   dxfServices_.detectVersion2Format(fileName);
 
   QString correctedCopy;
@@ -93,7 +91,8 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
     const char* stage = "4";  // as the log calls the set-up; "3" are the steps of the import
     try {
       RDwgServices::init()->searchFolders = QStringList(file.absolutePath());
-      const RDwgEntityImporters attached;
+      isDesign_ = path.endsWith(".dgn", Qt::CaseInsensitive);
+      const RDwgEntityImporters attached(isDesign_);
       if (const OdDbDatabasePtr database = loadDrawing(path, fileName)) {
         stage = "3";
         importDatabase(*database, file.suffix());
@@ -139,6 +138,7 @@ void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix)
   }
   getDocument().setFileVersion(RDwgServices::toFilterString(version, suffix));
 
+  dimensionUse_ = std::make_shared<OdDbDimensionUse>(database);
   importHeader(database);
   importLinetypes(database);
   importDimStyles(database);

@@ -9,11 +9,13 @@
 #include <unordered_set>
 
 #include "host/core/RDxfServices.h"
+#include "host/exchange/RExchangeSettings.h"
 #include "host/exchange/RImporter.h"
 #include "plugin/services/RDwgServices.h"
 
 class OdDbBlockTableRecord;
 class OdDbDatabase;
+class OdDbDimensionUse;
 class OdImporter;
 class RDwgBlockViews;
 class REntity;
@@ -36,16 +38,19 @@ class RDwgImporter : public RFileImporter {
   // The same for a piece of an entity, which arrives with the properties and the handle of that
   // entity. Only a colour of its own stays; "ByLayer" counts as one where the caller says so.
   void importSubEntity(const OdDbEntity& piece, const OdDbEntity& of, bool keepsLayerColor = false);
-  // The entities of a block, into the host's block of the same name. They arrive once, however many
-  // dimensions show the block.
-  void importEntities(const OdDbBlockTableRecord& block);
+  // The entities of a block, into the host's block for it. They arrive once, however many
+  // dimensions show the block, and from there on where the placement moves them.
+  void importEntities(const OdDbBlockTableRecord& block, const OdGeMatrix3d& placement = {});
+  // Whether a block is nothing but the drawn form of a dimension.
+  bool isDimensionPicture(const OdDbBlockTableRecord& block) const;
   RDwgBlockViews& blockViews() const { return *blockViews_; }
   // Tells the user at the end what could not be brought over: each text once, with its number.
   void noteDropped(const QString& message) { ++dropped_[message]; }
 
-  bool isFlat() const { return flat_; }  // all z are 0
-  void setFlat(bool flat) { flat_ = flat; }
-  const QString& getAppId() const { return appId_; }
+  const RImportSettings& settings() const { return settings_; }
+  bool isFlat() const { return settings_.flat; }
+  void setFlat(bool flat) { settings_.flat = flat; }
+  const QString& getAppId() const { return settings_.applicationId; }
   bool isOverallViewport(OdDbHandle handle) const { return overallViewports_.contains(handle); }
   // The viewport for the whole sheet that the current block had before the import, once; else null.
   QSharedPointer<REntity> takeHostViewport();
@@ -54,25 +59,27 @@ class RDwgImporter : public RFileImporter {
     if constexpr (std::is_same_v<T, OdGePoint2d> || std::is_same_v<T, OdGeVector2d>)
       return RDwgServices::toRVector(value);
     else
-      return RDwgServices::toRVector(value, flat_);
+      return RDwgServices::toRVector(value, isFlat());
   }
   QList<RVector> toRVectorList(const OdGePoint2dArray& points) const {
     return RDwgServices::toRVectorList(points);
   }
   QList<RVector> toRVectorList(const OdGePoint3dArray& points) const {
-    return RDwgServices::toRVectorList(points, flat_);
+    return RDwgServices::toRVectorList(points, isFlat());
   }
   // A text of the drawing.
   QString text(const OdString& s) const { return RDwgServices::toQString(s, getCodec()); }
+  // What the host calls a block. Those without a name get one, or their content couldn't be saved.
+  QString blockName(const OdDbBlockTableRecord& block) const;
 
   // While it lives, no custom properties are taken from drawing objects.
   class WithoutXData {
    public:
     explicit WithoutXData(RDwgImporter& importer)
-        : importer_(importer), before_(importer.xDataEnabled_) {
-      importer.xDataEnabled_ = false;
+        : importer_(importer), before_(importer.settings_.customProperties) {
+      importer.settings_.customProperties = false;
     }
-    ~WithoutXData() { importer_.xDataEnabled_ = before_; }
+    ~WithoutXData() { importer_.settings_.customProperties = before_; }
     WithoutXData(const WithoutXData&) = delete;
 
    private:
@@ -181,16 +188,17 @@ class RDwgImporter : public RFileImporter {
   // Gives an object its handle of the drawing and puts it into the document.
   void store(const QSharedPointer<RObject>& object, OdDbHandle handle);
 
+  RImportSettings settings_;
   RDxfServices dxfServices_;
   bool isDesign_ = false;
   std::unordered_map<OdDbObjectId, RObject::Id> linetypeIds_, layerIds_;
   QStringList lockedLayers_;
-  QString currentLayer_, appId_;
+  QString currentLayer_;
   QSet<OdDbHandle> overallViewports_;
   std::unordered_set<const OdDbBlockTableRecord*> walkedBlocks_;
+  std::shared_ptr<const OdDbDimensionUse> dimensionUse_;
   std::shared_ptr<RDwgBlockViews> blockViews_;     // of the drawing whose entities are walked
   QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block
   QMap<QString, int> dropped_;
   QMap<int, int> skippedXData_;  // how many items of each group code
-  bool flat_ = false, xDataEnabled_ = false;
 };

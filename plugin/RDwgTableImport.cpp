@@ -3,12 +3,13 @@
 #include <QFileInfo>
 
 #include "host/core/RFontList.h"
-#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/document/RLayer.h"
 #include "host/document/RLinetype.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDgnLSDraw.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbViewport.h"
@@ -39,14 +40,24 @@ void RDwgImporter::store(const QSharedPointer<RObject>& object, OdDbHandle handl
   importObjectP(object);
 }
 
+// Line types that come from a design may have their dashes in its line style only.
+static QList<double> lengthsOf(const OdDbLinetypeTableRecord& linetype) {
+  QList<double> lengths;
+  for (const auto& dash : linetype.dashes()) lengths.append(dash.length);
+  const auto styles = OdDbDgnLSPE::cast(&linetype);
+  const auto drawn = lengths.isEmpty() && styles ? styles->createDrawCache(linetype) : nullptr;
+  if (drawn)
+    for (const double length : odGiPlainDashes(drawn->components)) lengths.append(length);
+  return lengths;
+}
+
 void RDwgImporter::importLinetypes(const OdDbDatabase& database) {
   const bool metric = getDocument().isMetric();
   forEachRecord<OdDbLinetypeTableRecord>(
       database, OdDbFields::kLinetypes, "line type", [&](const auto& record) {
         const auto& dashes = record.dashes();
-        QList<double> lengths;
-        for (const auto& dash : dashes) lengths.append(dash.length);
-        RLinetypePattern pattern(metric, text(record.getName()), text(record.comments()), lengths);
+        RLinetypePattern pattern(metric, text(record.getName()), text(record.comments()),
+                                 lengthsOf(record));
         for (int i = 0; i < int(dashes.size()); ++i) {
           const auto& dash = dashes[size_t(i)];
           if (dash.text.isEmpty() && !dash.shapeNumber) continue;
@@ -100,8 +111,6 @@ void RDwgImporter::importDimStyles(const OdDbDatabase& database) {
 }
 
 void RDwgImporter::importLayers(const OdDbDatabase& database) {
-  const bool showFrozen = RSettings::getBoolValue("LayerListZor/ShowFrozen", false);
-  const bool freeze = RSettings::getBoolValue("LayerListZor/FreezeLayer", true);
   const RObject::Id continuous = getDocument().getLinetypeId("CONTINUOUS");
   forEachRecord<OdDbLayerTableRecord>(
       database, OdDbFields::kLayers, "layer", [&](const auto& record) {
@@ -113,21 +122,24 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
         QString name = text(record.getName());
         RDxfServices::fixLayerName(name);
         bool frozen = record.isFrozen(), off = record.isOff();
-        if (!showFrozen) {
+        if (!settings_.showFrozen) {
           off = frozen || off;
-          frozen = freeze && off;
+          frozen = settings_.freezeHidden && off;
         }
         const OdCmColor& color = record.color();
-        const auto layer = QSharedPointer<RLayer>::create(
-            &getDocument(), name, frozen, false, RColor(color.red(), color.green(), color.blue()),
-            linetype, RLineweight::Lineweight(record.lineWeight()), off);
+        const RColor shown = color == OdCmColor::index(255)
+                                 ? RDwgServices::paperWhite()
+                                 : RColor(color.red(), color.green(), color.blue());
+        const auto layer =
+            QSharedPointer<RLayer>::create(&getDocument(), name, frozen, false, shown, linetype,
+                                           RLineweight::Lineweight(record.lineWeight()), off);
         layer->setPlottable(record.isPlottable());
         if (record.isLocked()) lockedLayers_.append(name);
-        if (xDataEnabled_) importXData(record, *layer);
-        if (rdwgTakeFlag(*layer, appId_, "collapsed", "1")) layer->setCollapsed(true);
-        if (rdwgTakeFlag(*layer, appId_, "snappable", "0")) layer->setSnappable(false);
-        if (rdwgTakeFlag(*layer, appId_, "plottable", "0"))
-          layer->setPlottable(false);  // of releases before 2000
+        if (settings_.customProperties) importXData(record, *layer);
+        if (rdwgTakeFlag(*layer, getAppId(), "collapsed", "1")) layer->setCollapsed(true);
+        if (rdwgTakeFlag(*layer, getAppId(), "snappable", "0")) layer->setSnappable(false);
+        if (rdwgTakeFlag(*layer, getAppId(), "plottable", "0"))
+          layer->setPlottable(false);  // of releases before R13
         store(layer, record.handle());
       });
 }
@@ -170,8 +182,20 @@ RObject::Id RDwgImporter::importLayout(OdDbObjectId id) {
   return to->getId();
 }
 
+bool RDwgImporter::isDimensionPicture(const OdDbBlockTableRecord& block) const {
+  return dimensionUse_->isPicture(block);
+}
+
+// Only the drawn form of a dimension is called "*D…" in the host.
+QString RDwgImporter::blockName(const OdDbBlockTableRecord& block) const {
+  const QString name = text(block.getName());
+  const QString handle = '_' + RDwgServices::toQString(block.objectId().handleText());
+  const bool isPicture = isDimensionPicture(block);
+  if (isPicture != name.startsWith("*D")) return (isPicture ? "*D" : "*U") + handle;
+  return name.isEmpty() ? "Unnamed" + handle : getVersion2BlockName(name);
+}
+
 void RDwgImporter::importBlocks(const OdDbDatabase& database) {
-  const bool withDimBlocks = RSettings::getImportRecomputedDimBlocks();
   forEachRecord<OdDbBlockTableRecord>(
       database, OdDbFields::kBlocks, "block", [&](const auto& record) {
         RObject::Id layout = RObject::INVALID_ID;
@@ -179,8 +203,8 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         const bool isRemoved = !record.getLayoutId().isNull() && !record.getLayoutId().isValid();
         if (isRemoved && record.entities().empty()) return;
         if (!record.getLayoutId().isNull()) layout = importLayout(record.getLayoutId());
-        QString name = text(record.getName());
-        if (!withDimBlocks && name.startsWith("*D")) return;
+        if (!settings_.drawnDimensions && isDimensionPicture(record)) return;
+        QString name = blockName(record);
         RDxfServices::fixBlockName(name);
         const auto block =
             QSharedPointer<RBlock>::create(&getDocument(), name, toRVector(record.origin()));
@@ -188,7 +212,7 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         if (!isDesign_ && record.isFromExternalReference() && record.entities().empty())
           noteDropped("reference to \"" + text(record.pathName()) + "\" NOT imported");
         importXData(record, *block);
-        rdwgFoldProperty(*block, appId_, "hidden", [&](const QString& hidden) {
+        rdwgFoldProperty(*block, getAppId(), "hidden", [&](const QString& hidden) {
           if (!block->isModelSpace()) block->setHidden(hidden.toLower() == "true");
           return true;
         });
@@ -218,7 +242,9 @@ void RDwgImporter::importViews(const OdDbDatabase& database) {
 void RDwgImporter::importVPorts(const OdDbDatabase& database) {
   forEachRecord<OdDbViewportTableRecord>(
       database, OdDbFields::kViewports, "viewport", [&](const auto& record) {
-        if (!odEqualNoCase(record.getName(), "*Active")) return;
+        const bool isAsNew = record.height == 1 && record.width == 1 &&
+                             record.centerPoint == OdGePoint2d();  // nobody has looked yet
+        if (!odEqualNoCase(record.getName(), "*Active") || isAsNew) return;
         getDocument().setVariable("ViewportCenter",
                                   QVariant::fromValue(toRVector(middleOf(record))));
         getDocument().setVariable("ViewportWidth", record.width);

@@ -98,10 +98,12 @@ void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
       key.clear();
       continue;
     }
-    if (application == "ACAD" || application == "AcDbBlockRepETag") continue;
+    // Of no use without the rest, which the host doesn't know: the last one marks objects that have
+    // a dictionary of scales.
+    if (QStringList{"ACAD", "AcDbBlockRepETag", "AcadAnnotative"}.contains(application)) continue;
     const QVariant value = valueOf(*item);
     const bool isText = value.type() == QVariant::String;
-    if (application != appId_) {
+    if (application != getAppId()) {
       if (isText || value.type() == QVariant::Int || value.type() == QVariant::Double) {
         const QString place = QString("%1_%2").arg(index, 4, 10, QChar('0')).arg(item->restype());
         object.setCustomProperty(application, place, value);

@@ -18,7 +18,8 @@ struct Piece {
 bool isSharpWidthCorner(const RShape& previous, const RShape& next, double startWidth,
                         double endWidth) {
   const double angle = RMath::getAngleDifference180(previous.getDirection2(), next.getDirection1());
-  const double step = (startWidth - endWidth) / std::sin(angle);
+  // A line that folds back on itself has no angle to divide by.
+  const double step = startWidth == endWidth ? 0 : (startWidth - endWidth) / std::sin(angle);
   const double reach =
       std::sqrt(step * step + 2 * startWidth * endWidth / (1 - std::cos(angle))) / 2;
   return reach > 2 * endWidth && reach > 2 * startWidth;

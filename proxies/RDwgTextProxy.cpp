@@ -26,7 +26,9 @@ QList<RTextBasedData> RDwgTextProxy::getSimpleTextBlocks(const RTextBasedData& t
     RBox drawn;
     for (const RPainterPath& path : block.getPainterPaths())
       if (path.getFeatureSize() > 0) drawn.growToInclude(path.getBoundingBox());
-    if (drawn.isValid()) block.move(layout.boundingBox.getCenter() - drawn.getCenter());
+    // Blanks draw nothing.
+    block.move(drawn.isValid() ? layout.boundingBox.getCenter() - drawn.getCenter()
+                               : text.getAlignmentPoint());
     blocks.append(block);
   }
   return blocks;

@@ -1,9 +1,5 @@
 // What a design carries within itself: pictures, and the documents of other programs.
-#include <QBuffer>
-#include <QCryptographicHash>
-#include <QDir>
 #include <QImage>
-#include <QSaveFile>
 #include <algorithm>
 
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
@@ -18,6 +14,7 @@
 #include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
+#include "kit/graphics/OdPictureFile.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -64,18 +61,6 @@ struct ShownPicture : OdGiGeometrySimplifier {
   }
 };
 
-// Named by its content: opening the design again writes nothing new. Empty where that fails.
-OdString writePictureFile(const QImage& picture, const QDir& folder) {
-  QBuffer png;
-  if (!picture.save(&png, "PNG") || !folder.mkpath(".")) return {};
-  const OdString path = folder.filePath(
-      QCryptographicHash::hash(png.data(), QCryptographicHash::Sha1).toHex().left(16) + ".png");
-  QSaveFile file(path);
-  const bool isThere = QFile::exists(path) || (file.open(QIODevice::WriteOnly) &&
-                                               file.write(png.data()) > 0 && file.commit());
-  return isThere ? path : OdString();
-}
-
 // Drawings keep pictures in files of their own.
 class OdDgRasterHeaderImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
@@ -87,7 +72,7 @@ class OdDgRasterHeaderImportPE : public OdDgnImportPE {
 
     OdDbDatabase& drawing = *owner.database();
     const OdString folder = drawing.appServices().pictureFolder();
-    const OdString path = writePictureFile(shown.pixels, folder);
+    const OdString path = odWritePictureFile(shown.pixels, folder);
     OdDgnImportContext& import = OdDgnImportContext::current();
     if (path.isEmpty() && import.importer)
       import.importer->addMessage("a stored picture can't be written to \"" + folder +

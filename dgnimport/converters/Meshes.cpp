@@ -1,33 +1,19 @@
 // Meshes stay meshes where one of a drawing can hold them. Larger ones, and faces of many corners
 // or with colours of their own, are drawn, which splits them.
 #include <algorithm>
-#include <array>
 
 #include "dgn/source/solids/OdDgMesh.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
-#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbMeshes.h"
 
 namespace TD_DGN_IMPORT {
 
 namespace {
 
-constexpr int kMaxCount =
-    32767;  // of vertices and of faces: files count them in 16 bits, with a sign
-
-// Vertices count from 1; a negative one begins an edge that isn't seen, and 0 is none.
-using Face = std::array<int, 4>;
-
-template <class Vertex>
-void appendVertices(OdDbVertexSequence& mesh, const OdGePoint3dArray& points) {
-  for (const OdGePoint3d& p : points) {
-    const auto vertex = odNew<Vertex>();
-    vertex->setPropertiesFrom(&mesh);
-    vertex->setPosition(p);
-    mesh.appendVertex(vertex);
-  }
-}
+constexpr int kMaxCount = OdDbPolyFaceMesh::kMaxPoints;  // of faces likewise
+using Face = OdDbPolyFaceMesh::Piece;
 
 void importPolyFaceMesh(const OdDgMesh& from, const OdGePoint3dArray& points,
                         const std::vector<Face>& faces, OdDbBlockTableRecord& owner) {
@@ -38,13 +24,8 @@ void importPolyFaceMesh(const OdDgMesh& from, const OdGePoint3dArray& points,
   }
   const auto mesh = odNew<OdDbPolyFaceMesh>();
   appendImportedEntity(from, mesh, owner);
-  appendVertices<OdDbPolyFaceMeshVertex>(*mesh, points);
-  for (const Face& face : faces) {
-    const auto record = odNew<OdDbFaceRecord>();
-    record->setPropertiesFrom(mesh);
-    for (size_t i = 0; i < face.size(); ++i) record->setVertexAt(int(i), face[i]);
-    mesh->appendVertex(record);
-  }
+  mesh->points = points;
+  for (const Face& face : faces) mesh->appendLoop(face.data(), int(face.size()));
 }
 
 class OdDgMeshFaceLoopsImportPE : public OdDgnImportPE {
@@ -124,7 +105,7 @@ class OdDgMeshQuadGridImportPE : public OdDgnImportPE {
     mesh->mSize = grid.columns;
     mesh->nSize = grid.rows;
     appendImportedEntity(from, mesh, owner);
-    appendVertices<OdDbPolygonMeshVertex>(*mesh, grid.points);
+    mesh->points = grid.points;
   }
 };
 

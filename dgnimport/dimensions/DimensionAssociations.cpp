@@ -65,8 +65,8 @@ DimensionAssociations collectDimensionAssociations(const OdDgDimension& dimensio
   DimensionAssociations all;
   for (const auto& linkage : dimension.getLinkages(OdDgDependencyLinkage::kPrimaryId))
     if (const auto points = OdDgDepLinkageAssocPointI::cast(linkage))
-      for (size_t i = 0; i < points->getCount(); ++i)
-        all[points->getAt(i).integer1] = points->getAt(i).point;
+      for (size_t i = 0; i < points->getRootCount(); ++i)
+        all[points->getRoot(i).integer1] = points->getRoot(i).point;
   return all;
 }
 

@@ -223,27 +223,6 @@ void applyArrowheads(const DimensionSegment& s, OdDbDimVars& vars, OdDbDatabase&
   vars.DIMTSZ = 0;
 }
 
-// Some programs draw all dimensions with the settings of the drawing, which had better be those of
-// the design.
-void takeSettings(const OdDbDimVars& vars, OdDbDatabase& drawing, bool ofLengths) {
-  for (auto size : {&OdDbDimVars::DIMTXT, &OdDbDimVars::DIMASZ, &OdDbDimVars::DIMEXO,
-                    &OdDbDimVars::DIMEXE, &OdDbDimVars::DIMGAP})
-    drawing.set(size, vars.*size);
-  if (!ofLengths) return;
-  for (auto code : {&OdDbDimVars::DIMDEC, &OdDbDimVars::DIMZIN, &OdDbDimVars::DIMDSEP})
-    drawing.set(code, vars.*code);
-}
-
-// The same programs know the overall scale of a single dimension, but not its sizes.
-void moveSizesIntoScale(OdDbDimVars& vars, double usualTextHeight) {
-  if (!(vars.DIMTXT > kGeTol) || !(usualTextHeight > kGeTol)) return;
-  vars.DIMSCALE = vars.DIMTXT / usualTextHeight;
-  for (double* size :
-       {&vars.DIMTXT, &vars.DIMASZ, &vars.DIMEXO, &vars.DIMEXE, &vars.DIMGAP, &vars.DIMCEN})
-    *size /= vars.DIMSCALE;
-  vars.DIMTXT = usualTextHeight;
-}
-
 void applyDgnDimensionVars(const DimensionSegment& s, double length, OdDbDatabase& drawing,
                            OdDbDimVars& vars) {
   applyNumbers(s, length, vars);
@@ -280,9 +259,6 @@ void applyDgnDimensionSettings(const DimensionSegment& s, OdDbDimension& entity)
   applyDgnDimensionVars(s, entity.measurement(), drawing, vars);
   entity.setDimensionText(
       buildDimensionText(s.dimension, s.measure.textPoint, vars.DIMTXSTY, vars.DIMCLRT));
-  if (std::exchange(OdDgnImportContext::current().takesDimensionSettings, false))
-    takeSettings(vars, drawing, !s.dimension.isAngular());
-  moveSizesIntoScale(vars, drawing.header().DIMTXT);
   entity.setDimVars(vars);
 
   const uint32_t fit = s.dimension.getFlag(kDimFitOverride);

@@ -1,12 +1,13 @@
 // Meshes and shells that elements draw.
 #include <QHash>
 #include <algorithm>
+#include <numeric>
 #include <unordered_map>
 
 #include "dgn/source/explode/OdDgShellFaces.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
-#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbSolid.h"
 
 namespace TD_DGN_IMPORT {
@@ -69,12 +70,7 @@ void OdTGDrawObjectForExplode::mesh(int rows, int columns, const OdGePoint3d* po
   applyTraits(*grid);
   grid->mSize = rows;
   grid->nSize = columns;
-  for (int i = 0; i < rows * columns; ++i) {
-    const auto vertex = odNew<OdDbPolygonMeshVertex>();
-    vertex->setPropertiesFrom(grid);
-    vertex->setPosition(toWorld() * points[i]);
-    grid->appendVertex(vertex);
-  }
+  for (int i = 0; i < rows * columns; ++i) grid->points.append(toWorld() * points[i]);
   add(grid);
 }
 
@@ -82,57 +78,63 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
                                         const int* faceList, const OdGiEdgeData* edges,
                                         const OdGiFaceData* faceData, const OdGiVertexData*) {
   OdSmartPtr<OdDbPolyFaceMesh> shell;
-  std::vector<OdSmartPtr<OdDbFaceRecord>> records;  // they follow the vertices
-  VertexNumbers numbers;                            // in the mesh that is being filled
-  int vertices = 0;
-  const auto finish = [&] {
-    for (const auto& record : std::exchange(records, {})) shell->appendVertex(record);
+  VertexNumbers numbers;  // in the shell that is being filled
+  int pieces = 0;         // that its faces are saved in
+  const auto begin = [&] {
+    if (shell) add(shell);
+    shell = odNew<OdDbPolyFaceMesh>();
+    applyTraits(*shell);
     numbers = {};
-    vertices = 0;
-    if (shell) add(std::exchange(shell, nullptr));
-  };
-  const auto appendVertex = [&](int index) {
-    if (!shell) {
-      shell = odNew<OdDbPolyFaceMesh>();
-      applyTraits(*shell);
-    }
-    const auto vertex = odNew<OdDbPolyFaceMeshVertex>();
-    vertex->setPropertiesFrom(shell);
-    vertex->setPosition(points[index]);
-    shell->appendVertex(vertex);
-    return ++vertices;
+    pieces = 0;
   };
   const auto numberOf = [&](int index) {
     int& number = numbers[points[index]];
-    return number ? number : number = appendVertex(index);
+    if (!number) {
+      shell->points.append(points[index]);
+      number = shell->points.size();
+    }
+    return number;
   };
-  const auto addPiece = [&](size_t face, const Corner* corners, int size) {
-    if (vertices + size > kMaxVertices || int(records.size()) == kMaxVertices) finish();
-    int numbered[4] = {};
-    for (int i = 0; i < size; ++i) numbered[i] = numberOf(corners[i].vertex);
-    const auto& record = records.emplace_back(odNew<OdDbFaceRecord>());
-    record->setPropertiesFrom(shell);
-    if (faceData) applyFaceData(*faceData, face, *record);
-    for (int i = 0; i < size; ++i)
-      record->setVertexAt(i, corners[i].isEdgeSeen ? numbered[i] : -numbered[i]);
+  const auto addFace = [&](size_t number, const Corner* corner, const std::vector<int>& loopSizes) {
+    const int size = std::accumulate(loopSizes.begin(), loopSizes.end(), 0);
+    const int cut = size > 4 ? size + 2 * int(loopSizes.size()) - 4 : 1;
+    const bool isFull = count > kMaxVertices && shell->points.size() + size > kMaxVertices;
+    if (isFull || pieces + cut > kMaxVertices) begin();
+    pieces += cut;
+    if (faceData) {
+      const auto look = odNew<OdDbFaceRecord>();
+      look->setPropertiesFrom(shell);
+      applyFaceData(*faceData, number, *look);
+      shell->setFaceLook(*look);
+    }
+    bool isHole = false;
+    for (const int loopSize : loopSizes) {
+      std::vector<int> loop;
+      for (const Corner* end = corner + loopSize; corner != end; ++corner)
+        loop.push_back(numberOf(corner->vertex) * (corner->isEdgeSeen ? 1 : -1));
+      shell->appendLoop(loop.data(), loopSize, std::exchange(isHole, true));
+    }
   };
 
   Faces face(count, faceListSize, faceList, edges);
   for (size_t number = 0; face.next(); ++number) {
     if (face.loopSizes.empty()) continue;
     const bool isAlone = number == 0 && face.isLast();
-    if (number == 0 && !isAlone && count <= kMaxVertices)
-      for (int i = 0; i < count; ++i) numberOf(i);  // in the shell's own order
-    if (!face.isSimple()) {
-      const std::vector<Corner> triangles = face.triangles(points);
-      for (size_t i = 0; i + 2 < triangles.size(); i += 3) addPiece(number, &triangles[i], 3);
-    } else if (isAlone && !saysAnything(faceData)) {
-      add(singleFace(face.corners, points));
-    } else {
-      addPiece(number, face.corners.data(), int(face.corners.size()));
+    if (isAlone && face.isSimple() && !saysAnything(faceData))
+      return add(singleFace(face.corners, points));
+    if (!shell) {
+      begin();
+      if (!isAlone && count <= kMaxVertices)
+        for (int i = 0; i < count; ++i) numberOf(i);  // in the shell's own order
     }
+    if (face.corners.size() <= size_t(kMaxVertices)) {
+      addFace(number, face.corners.data(), face.loopSizes);
+      continue;
+    }
+    const std::vector<Corner> triangles = face.triangles(points);
+    for (size_t i = 0; i < triangles.size(); i += 3) addFace(number, &triangles[i], {3});
   }
-  finish();
+  if (shell) add(shell);
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -88,8 +88,8 @@ bool setDwgPattern(OdDbHatch& hatch, const AreaPattern& pattern) {
 OdDgSharedCellDefinitionPtr symbolOf(const OdDgGraphicsElement& source) {
   constexpr uint16_t kPatternSymbol = 10004;
   const auto link = findDependencyLinkage<OdDgDepLinkageElementId>(source, kPatternSymbol);
-  if (!link || !link->getCount() || !source.database()) return nullptr;
-  return source.database()->getElementId(link->getAt(0)).open<OdDgSharedCellDefinition>();
+  if (!link || !link->getRootCount() || !source.database()) return nullptr;
+  return source.database()->getElementId(link->getRoot(0)).open<OdDgSharedCellDefinition>();
 }
 
 // Each symbol is converted once, as long as its gaps stay the same.

@@ -12,6 +12,19 @@ class RSettings {
   static void setValue(const QString& key, const QVariant& value);
   static void removeValue(const QString& key);
 
+  // All of a struct such as RImportSettings.
+  template <class Settings>
+  static Settings read() {
+    Settings settings;
+    settings.rows([](const char* key, auto& value) {
+      if constexpr (std::is_same_v<std::decay_t<decltype(value)>, bool>)
+        value = getBoolValue(key, value);
+      else
+        value = getIntValue(key, value);
+    });
+    return settings;
+  }
+
   // The name under which the host's own custom properties travel in drawings.
   static QString getAppId();
   static QString getApplicationPath();

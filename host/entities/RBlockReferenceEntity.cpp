@@ -47,8 +47,7 @@ QTransform RBlockReferenceData::getTransform() const {
 RBox RBlockReferenceData::getBoundingBox() const {
   if (!getDocument()) return RBox();
   const RBox content = getDocument()->getBlockBoundingBox(referencedBlockId_);
-  const bool isEmpty = getDocument()->queryBlockEntities(referencedBlockId_).size() == 0;
-  if (!content.isValid()) return isEmpty ? RBox(position_, position_) : RBox();  // all is hidden
+  if (!content.isValid()) return RBox();
   const QTransform transform = getTransform();
   RBox box;
   for (const RVector& corner : {content.c1, content.c2, RVector(content.c1.x, content.c2.y),

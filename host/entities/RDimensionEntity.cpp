@@ -3,11 +3,42 @@
 #include "host/document/RDocument.h"
 #include "host/shapes/RLine.h"
 #include "host/shapes/RMath.h"
+#include "kit/database/OdDbDimensionText.h"
 
 namespace {
 
 double known(const RDocument* document, KV::KnownVariable variable, double defaultValue) {
   return document ? document->getKnownVariable(variable, defaultValue).toDouble() : defaultValue;
+}
+
+// The document's settings that say how a measured value is written.
+OdDbDimVars settingsOf(const RDocument* document) {
+  constexpr int kInLine = 2, kNoTrailingZeros = 8;
+  OdDbDimVars vars;
+  vars.DIMFRAC = kInLine;  // the label is a line of plain text
+  vars.DIMZIN = kNoTrailingZeros;
+  if (!document) return vars;
+  const auto take = [document](auto& value, KV::KnownVariable variable) {
+    using T = std::decay_t<decltype(value)>;
+    value = document->getKnownVariable(variable, QVariant::fromValue(value)).template value<T>();
+  };
+  take(vars.DIMLUNIT, KV::DIMLUNIT);
+  take(vars.DIMDEC, KV::DIMDEC);
+  take(vars.DIMZIN, KV::DIMZIN);
+  take(vars.DIMDSEP, KV::DIMDSEP);
+  take(vars.DIMRND, KV::DIMRND);
+  take(vars.DIMPOST, KV::DIMPOST);
+  take(vars.DIMAUNIT, KV::DIMAUNIT);
+  take(vars.DIMADEC, KV::DIMADEC);
+  take(vars.DIMAZIN, KV::DIMAZIN);
+  take(vars.DIMALT, KV::DIMALT);
+  take(vars.DIMALTF, KV::DIMALTF);
+  take(vars.DIMALTD, KV::DIMALTD);
+  take(vars.DIMALTU, KV::DIMALTU);
+  take(vars.DIMALTZ, KV::DIMALTZ);
+  take(vars.DIMALTRND, KV::DIMALTRND);
+  take(vars.DIMAPOST, KV::DIMAPOST);
+  return vars;
 }
 
 }  // namespace
@@ -17,20 +48,16 @@ double RDimensionData::getDimScale(bool fromDocument) const {
 }
 
 QString RDimensionData::getMeasurement(bool withValue) const {
-  if (!withValue || (!text_.isEmpty() && !text_.contains("<>"))) return text_;
-  QString value = formatValue(getMeasuredValue());
-  return text_.isEmpty() ? value : QString(text_).replace("<>", value);
-}
-
-QString RDimensionData::formatValue(double value) const {
-  const int decimals = int(known(getDocument(), KV::DIMDEC, 4));
-  QString number = QString::number(value * linearFactor_, 'f', qBound(0, decimals, 8));
-  const bool dropTrailingZeros = int(known(getDocument(), KV::DIMZIN, 8)) & 8;
-  if (dropTrailingZeros && number.contains('.')) {
-    while (number.endsWith('0')) number.chop(1);
-    if (number.endsWith('.')) number.chop(1);
-  }
-  return number;
+  if (!withValue || (!text_.isEmpty() && !text_.contains("<>") && !text_.contains("[]")))
+    return text_;
+  OdDbDimVars settings = settingsOf(getDocument());
+  settings.DIMLFAC = linearFactor_;
+  const Measure measure = getMeasure();
+  const char* sign = measure == Measure::Radius ? "R" : measure == Measure::Diameter ? "%%c" : "";
+  const double value = getMeasuredValue();
+  QString text = measure == Measure::Angle ? odDbAngleText(text_, value, settings)
+                                           : odDbLengthText(text_, value, sign, settings);
+  return text.replace("%%c", QChar(0xd8)).replace("%%d", QChar(0xb0));
 }
 
 RBox RDimensionData::getBoundingBox() const {
@@ -125,11 +152,6 @@ double RDimAngularData::getMeasuredValue() const {
   RVector p1, p2;
   getAngles(angle1, angle2, reversed, p1, p2);
   return std::fabs(RMath::getAngleDifference180(angle1, angle2));
-}
-
-QString RDimAngularData::formatValue(double value) const {
-  const int decimals = int(known(getDocument(), KV::DIMADEC, 0));
-  return QString::number(value * 180 / RMath::Pi, 'f', qBound(0, decimals, 8)) + QChar(0xb0);
 }
 
 double RLeaderData::getDimScale(bool fromDocument) const {

@@ -18,14 +18,15 @@ class RDimensionData : public REntityData {
   bool hasCustomTextPosition() const { return customTextPosition_; }  // moved by the user
   void setCustomTextPosition(bool on) { customTextPosition_ = on; }
 
-  // The label as typed: empty or with "<>" where the measured value stands.
+  // The label as typed: empty or with "<>" where the measured value stands, and "[]" for the same
+  // in the second unit.
   const QString& getText() const { return text_; }
   void setText(const QString& text) { text_ = text; }
   const QString& getUpperTolerance() const { return upperTolerance_; }
   void setUpperTolerance(const QString& text) { upperTolerance_ = text; }
   const QString& getLowerTolerance() const { return lowerTolerance_; }
   void setLowerTolerance(const QString& text) { lowerTolerance_ = text; }
-  // withValue: with the measured value written into it.
+  // withValue: with the measured value written into it, as the document's settings want it.
   QString getMeasurement(bool withValue = true) const;
   virtual double getMeasuredValue() const = 0;  // a length, or an angle in radians
 
@@ -41,7 +42,8 @@ class RDimensionData : public REntityData {
   RBox getBoundingBox() const override;
 
  protected:
-  virtual QString formatValue(double value) const;
+  enum class Measure { Length, Radius, Diameter, Angle };
+  virtual Measure getMeasure() const { return Measure::Length; }
 
  private:
   RVector definitionPoint_, textPosition_;
@@ -118,6 +120,9 @@ class RDimRadialData : public RDimensionData {
 
   QList<RVector> getPoints() const override { return {getCenter(), chordPoint_}; }
 
+ protected:
+  Measure getMeasure() const override { return Measure::Radius; }
+
  private:
   RVector chordPoint_;
 };
@@ -138,6 +143,9 @@ class RDimDiametricData : public RDimensionData {
   double getMeasuredValue() const override;
 
   QList<RVector> getPoints() const override { return {getFarChordPoint(), chordPoint_}; }
+
+ protected:
+  Measure getMeasure() const override { return Measure::Diameter; }
 
  private:
   RVector chordPoint_;
@@ -200,7 +208,7 @@ class RDimAngularData : public RDimensionData {
   QList<RVector> getPoints() const override;
 
  protected:
-  QString formatValue(double value) const override;
+  Measure getMeasure() const override { return Measure::Angle; }
 
  private:
   RVector extensionLine1Start_, extensionLine1End_, extensionLine2Start_, dimArcPosition_;

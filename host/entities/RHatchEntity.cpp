@@ -55,34 +55,42 @@ bool orderInPlace(const Loop& loop, double gap) {
   return gapBetween(loop.last()->getEndPoint(), first.getStartPoint()) <= gap;
 }
 
+// The shape with an end that is nearest to a point.
+Loop::iterator nearestTo(const RVector& point, Loop& shapes) {
+  const auto distance = [&point](const RShape& shape) {
+    return std::min(gapBetween(point, shape.getStartPoint()),
+                    gapBetween(point, shape.getEndPoint()));
+  };
+  return std::min_element(shapes.begin(), shapes.end(),
+                          [&](auto& a, auto& b) { return distance(*a) < distance(*b); });
+}
+
+// Takes the loop that the first of the shapes belongs to out of them; empty if it doesn't close.
+Loop takeLoop(Loop& shapes, double gap) {
+  Loop loop = {shapes.takeFirst()};
+  if (isClosedShape(loop[0])) return loop;
+  for (;;) {
+    const RVector end = loop.last()->getEndPoint();
+    const double toStart = gapBetween(end, loop[0]->getStartPoint());
+    const auto next = nearestTo(end, shapes);
+    const bool found = next != shapes.end() && follow(**next, end, gap);
+    if (loop.size() > 1 && toStart <= gap &&
+        (!found || toStart <= gapBetween(end, (*next)->getStartPoint())))
+      return loop;
+    if (!found) return {};
+    loop.append(*next);
+    shapes.erase(next);
+  }
+}
+
 // Puts together whatever closed loops the shapes form. Unless all of them close, none is added.
 bool sortIntoLoops(Loop shapes, QList<Loop>& ordered) {
   if (shapes.size() > kMaxShapesToSort) return false;
   const double gap = allowedGap(shapes);
   QList<Loop> loops;
   while (!shapes.isEmpty()) {
-    Loop loop = {shapes.takeFirst()};
-    const bool isWhole = isClosedShape(loop[0]);
-    while (!isWhole) {
-      const RVector end = loop.last()->getEndPoint();
-      const double toStart = gapBetween(end, loop[0]->getStartPoint());
-      const auto next = std::min_element(shapes.begin(), shapes.end(), [&](auto& a, auto& b) {
-        const auto distance = [&](const RShape& shape) {
-          return std::min(gapBetween(end, shape.getStartPoint()),
-                          gapBetween(end, shape.getEndPoint()));
-        };
-        return distance(*a) < distance(*b);
-      });
-      const bool found = next != shapes.end() && follow(**next, end, gap);
-      if (loop.size() > 1 && toStart <= gap &&
-          (!found || toStart <= gapBetween(end, (*next)->getStartPoint()))) {
-        break;
-      }
-      if (!found) return false;
-      loop.append(*next);
-      shapes.erase(next);
-    }
-    loops.append(loop);
+    loops.append(takeLoop(shapes, gap));
+    if (loops.last().isEmpty()) return false;
   }
   ordered += loops;
   return true;

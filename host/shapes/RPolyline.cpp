@@ -253,23 +253,31 @@ void RPolyline::appendShape(const RShape& shape) {
 bool RPolyline::contains(const RVector& point, bool borderIsInside, double tolerance) const {
   if (isEmpty()) return false;
   if (getDistanceTo(point) <= tolerance) return borderIsInside;
-  // A ray to the right crosses the chords an odd number of times from inside. Each area between an
-  // arc and its chord that holds the point changes that once more.
+  // A ray to the right crosses the border an odd number of times from inside.
   bool inside = false;
+  const auto cross = [&](double fromY, double toY, double x) {
+    if ((fromY > point.y) != (toY > point.y) && point.x < x) inside = !inside;
+  };
   for (int i = 0; i < countVertices(); ++i) {
-    const RVector& a = vertices_[i];
-    const RVector& b = vertices_[(i + 1) % countVertices()];
-    if ((a.y > point.y) != (b.y > point.y) &&
-        point.x < a.x + (point.y - a.y) * (b.x - a.x) / (b.y - a.y)) {
-      inside = !inside;
+    RVector a = vertices_[i], b = vertices_[(i + 1) % countVertices()];
+    if (i >= countSegments() || !isArcAt(i)) {
+      cross(a.y, b.y, a.x + (point.y - a.y) * (b.x - a.x) / (b.y - a.y));
+      continue;
     }
-    if (i < countSegments() && isArcAt(i)) {
-      const RArc arc = RArc::createFrom2PBulge(a, b, getBulgeAt(i));
-      const double side = (b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x);
-      const bool onArcSide = getBulgeAt(i) > 0 ? side < 0 : side > 0;
-      if (onArcSide && (point - arc.getCenter()).getMagnitude2D() < arc.getRadius()) {
-        inside = !inside;
-      }
+    // An arc is cut at its highest and lowest points into parts that lie right and left of them.
+    if (getBulgeAt(i) < 0) std::swap(a, b);
+    const RArc arc = RArc::createFrom2PBulge(a, b, std::fabs(getBulgeAt(i)));
+    const RVector center = arc.getCenter();
+    const double radius = arc.getRadius(), up = point.y - center.y;
+    const double across = std::sqrt(std::max(0.0, radius * radius - up * up));
+    const double start = (a - center).getAngle() + RMath::Pi / 2;
+    const double end = start + 4 * std::atan(std::fabs(getBulgeAt(i)));
+    const int last = int(end / RMath::Pi);
+    for (int part = int(start / RMath::Pi); part <= last; ++part) {
+      const double side = part % 2 == 0 ? 1 : -1;
+      const double partEnd = part == last ? b.y : center.y + side * radius;
+      cross(a.y, partEnd, center.x + side * across);
+      a.y = partEnd;
     }
   }
   return inside;

@@ -1,23 +1,15 @@
 #include "kit/database/OdDb2dPolyline.h"
 
-#include <cstdlib>
-
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbOwnPlane.h"
 #include "kit/database/OdDbPolyline.h"
-#include "kit/database/OdDbSolid.h"
 
 ODRX_DEFINE(OdDbVertex)
 ODRX_DEFINE(OdDb2dVertex)
 ODRX_DEFINE(OdDb3dPolylineVertex)
-ODRX_DEFINE(OdDbPolygonMeshVertex)
-ODRX_DEFINE(OdDbPolyFaceMeshVertex)
-ODRX_DEFINE(OdDbFaceRecord)
 ODRX_DEFINE(OdDbVertexSequence)
 ODRX_DEFINE(OdDb2dPolyline)
 ODRX_DEFINE(OdDb3dPolyline)
-ODRX_DEFINE(OdDbPolygonMesh)
-ODRX_DEFINE(OdDbPolyFaceMesh)
 
 // --- vertices
 
@@ -56,25 +48,6 @@ void OdDb2dVertex::fields(OdDbFields& f) {
   f.real(50, tangent_);
 }
 
-static int checkedCorner(int corner) {
-  if (corner < 0 || corner > 3) throw OdError_InvalidIndex();
-  return corner;
-}
-int OdDbFaceRecord::getVertexAt(int corner) const { return vertices_[checkedCorner(corner)]; }
-void OdDbFaceRecord::setVertexAt(int corner, int vertex) {
-  if (std::abs(vertex) > 32767) throw OdError(eOutOfRange);
-  vertices_[checkedCorner(corner)] = vertex;
-}
-
-void OdDbFaceRecord::fields(OdDbFields& f) {
-  if (f.dxf()) {
-    f.subclass("AcDbFaceRecord");
-    f.point(10, position_);
-    f.int16(70, flags_);
-  }
-  for (int i = 0; i < 4; ++i) f.int16(71 + i, vertices_[i]);
-}
-
 // --- sequences
 
 OdDbObjectId OdDbVertexSequence::appendVertex(const OdSmartPtr<OdDbVertex>& vertex,
@@ -90,7 +63,7 @@ OdDbObjectId OdDbVertexSequence::appendVertex(const OdSmartPtr<OdDbVertex>& vert
 OdResult OdDbVertexSequence::getGeomExtents(OdGeExtents3d& e) const {
   e = {};
   forEachVertex<OdDbVertex>([&](const OdDbVertex& v) {
-    if (!v.isControlPoint() && !OdDbFaceRecord::cast(&v)) e.addPoint(v.position());
+    if (!v.isControlPoint()) e.addPoint(v.position());
   });
   return e.isValidExtents() ? eOk : eInvalidExtents;
 }
@@ -100,13 +73,13 @@ OdResult OdDbVertexSequence::transformBy(const OdGeMatrix3d& m) {
   return eOk;
 }
 
-void OdDbVertexSequence::sequenceFields(OdDbFields& f, const char* marker, double elevation) {
+void odDbPolylineFields(OdDbFields& f, const char* marker, int& flags) {
   f.subclass(marker);
   bool follow = true;
   f.flag(66, follow);
-  OdGePoint3d base{0, 0, elevation};
+  OdGePoint3d base;
   f.point(10, base);
-  f.int16(70, flags_, 0);
+  f.int16(70, flags, 0);
 }
 
 // --- flat polylines
@@ -197,7 +170,7 @@ OdResult OdDb2dPolyline::transformBy(const OdGeMatrix3d& m) {
 
 void OdDb3dPolyline::fields(OdDbFields& f) {
   if (f.dxf()) {
-    sequenceFields(f, "AcDb3dPolyline");
+    odDbPolylineFields(f, "AcDb3dPolyline", flags_);
     f.int16(75, smoothType_, 0);
     return;
   }
@@ -211,35 +184,6 @@ void OdDb3dPolyline::fields(OdDbFields& f) {
     flags_ = k3dPolyline | (closed ? kClosed : 0) | (smooth ? kSplineFit : 0);
   }
   vertices_.referenceFields(f, false);
-}
-
-void OdDbPolygonMesh::fields(OdDbFields& f) {
-  if (f.dxf()) {
-    sequenceFields(f, "AcDbPolygonMesh");
-  } else {
-    f.int16(70, flags_);
-    f.int16(75, smoothType_);
-  }
-  f.int16(71, mSize);
-  f.int16(72, nSize);
-  f.int16(73, mDensity);
-  f.int16(74, nDensity);
-  if (f.dxf())
-    f.int16(75, smoothType_, 0);
-  else
-    vertices_.referenceFields(f, false);
-}
-
-void OdDbPolyFaceMesh::fields(OdDbFields& f) {
-  int vertices = 0, faces = 0;
-  if (!f.reading()) {
-    forEachVertex<OdDbPolyFaceMeshVertex>([&](auto&) { ++vertices; });
-    forEachVertex<OdDbFaceRecord>([&](auto&) { ++faces; });
-  }
-  if (f.dxf()) sequenceFields(f, "AcDbPolyFaceMesh");
-  f.int16(71, vertices);
-  f.int16(72, faces);
-  if (f.dwg()) vertices_.referenceFields(f, false);
 }
 
 // --- what they are made of
@@ -265,53 +209,5 @@ OdResult OdDb3dPolyline::explode(std::vector<OdDbEntityPtr>& into) const {
     line->setEndPoint(points[i + 1]);
     into.push_back(line);
   }
-  return eOk;
-}
-
-static void addFace(const OdDbEntity& from, const OdGePoint3d* (&corners)[4], int hiddenEdges,
-                    std::vector<OdDbEntityPtr>& into) {
-  OdSmartPtr<OdDbFace> face = odNew<OdDbFace>();
-  face->setPropertiesFrom(&from);
-  for (int i = 0; i < 4; ++i) {
-    face->setVertexAt(i, *corners[i]);
-    face->makeEdgeVisibleAt(i, !(hiddenEdges >> i & 1));
-  }
-  into.push_back(face);
-}
-
-OdResult OdDbPolygonMesh::explode(std::vector<OdDbEntityPtr>& into) const {
-  // A smoothed surface has vertices of its own beside those of the frame.
-  std::vector<OdGePoint3d> points;
-  forEachVertex<OdDbVertex>([&](const OdDbVertex& v) {
-    if (!isSplineFit() || v.vertexFlags() & OdDbVertex::kSplineFit) points.push_back(v.position());
-  });
-  const int m = isSplineFit() ? mDensity : mSize, n = isSplineFit() ? nDensity : nSize;
-  if (m < 2 || n < 2 || int64_t(m) * n != int64_t(points.size())) return eCannotExplodeEntity;
-  for (int i = 0; i < m - !isClosed(); ++i)
-    for (int j = 0; j < n - !isNClosed(); ++j) {
-      const int i2 = (i + 1) % m, j2 = (j + 1) % n;
-      const OdGePoint3d* corners[4] = {&points[size_t(i * n + j)], &points[size_t(i * n + j2)],
-                                       &points[size_t(i2 * n + j2)], &points[size_t(i2 * n + j)]};
-      addFace(*this, corners, 0, into);
-    }
-  return eOk;
-}
-
-OdResult OdDbPolyFaceMesh::explode(std::vector<OdDbEntityPtr>& into) const {
-  std::vector<OdGePoint3d> points;
-  forEachVertex<OdDbPolyFaceMeshVertex>(
-      [&](const OdDbVertex& v) { points.push_back(v.position()); });
-  forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& f) {
-    const OdGePoint3d* corners[4] = {};
-    int hidden = 0;
-    for (int i = 0; i < 4; ++i) {
-      const size_t vertex = size_t(std::abs(f.getVertexAt(i)));
-      if (vertex > 0 && vertex <= points.size()) corners[i] = &points[vertex - 1];
-      if (f.getVertexAt(i) < 0) hidden |= 1 << i;
-    }
-    if (!corners[0] || !corners[1] || !corners[2]) return;
-    if (!corners[3]) corners[3] = corners[2];
-    addFace(f, corners, hidden, into);
-  });
   return eOk;
 }

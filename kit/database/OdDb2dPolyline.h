@@ -1,4 +1,4 @@
-// The older polylines and meshes, whose vertices are objects of their own.
+// The older polylines, whose vertices are objects of their own.
 #pragma once
 
 #include "kit/database/OdDbCurves.h"
@@ -55,31 +55,11 @@ class OdDb3dPolylineVertex : public OdDbVertex {
   OdDb3dPolylineVertex() : OdDbVertex(k3dPolyline) {}
   void fields(OdDbFields& f) override { vertexFields(f, "AcDb3dPolylineVertex"); }
 };
-class OdDbPolygonMeshVertex : public OdDbVertex {
-  ODDB_DECLARE(OdDbPolygonMeshVertex, OdDbVertex)
-  OdDbPolygonMeshVertex() : OdDbVertex(kMesh) {}
-  void fields(OdDbFields& f) override { vertexFields(f, "AcDbPolygonMeshVertex"); }
-};
-class OdDbPolyFaceMeshVertex : public OdDbVertex {
-  ODDB_DECLARE(OdDbPolyFaceMeshVertex, OdDbVertex)
-  OdDbPolyFaceMeshVertex() : OdDbVertex(kMesh | kPolyFace) {}
-  void fields(OdDbFields& f) override { vertexFields(f, "AcDbPolyFaceMeshVertex"); }
-};
 
-// One face of a polyface mesh: up to four vertices, counted from 1; a negative number hides the
-// edge that begins there, 0 is none.
-class OdDbFaceRecord : public OdDbVertex {
-  ODDB_DECLARE(OdDbFaceRecord, OdDbVertex)
-  OdDbFaceRecord() : OdDbVertex(kPolyFace) {}
-  int getVertexAt(int corner) const;
-  void setVertexAt(int corner, int vertex);
-  void fields(OdDbFields& f) override;
+// The first groups of a DXF file's 3D polylines and meshes.
+void odDbPolylineFields(OdDbFields& f, const char* marker, int& flags);
 
- private:
-  int vertices_[4] = {};
-};
-
-// What the four of them share: a list of vertices.
+// What the polylines share: a list of vertices.
 class OdDbVertexSequence : public OdDbCurve {
   ODRX_DECLARE(OdDbVertexSequence, OdDbCurve)
   enum Flag {
@@ -110,8 +90,6 @@ class OdDbVertexSequence : public OdDbCurve {
  protected:
   explicit OdDbVertexSequence(int flags = 0) : flags_(flags) {}
   void setFlag(int bit, bool on) { flags_ = on ? flags_ | bit : flags_ & ~bit; }
-  // The first groups of a DXF file's polylines of all kinds.
-  void sequenceFields(OdDbFields& f, const char* marker, double elevation = 0);
 
   int flags_;
   int smoothType_ = 0;  // 0 none, 5 quadratic, 6 cubic B-spline, 8 Bezier surface
@@ -152,23 +130,5 @@ class OdDb3dPolyline : public OdDbVertexSequence {
   OdDb3dPolyline() : OdDbVertexSequence(k3dPolyline) {}
   void fields(OdDbFields& f) override;
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
-  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
-};
-
-// M by N vertices.
-class OdDbPolygonMesh : public OdDbVertexSequence {
-  ODDB_DECLARE(OdDbPolygonMesh, OdDbVertexSequence)
-  OdDbPolygonMesh() : OdDbVertexSequence(kMesh) {}
-  int mSize = 0, nSize = 0, mDensity = 0, nDensity = 0;
-  bool isNClosed() const { return flags_ & kMeshClosedInN; }
-  void fields(OdDbFields& f) override;
-  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
-};
-
-// Vertices, then face records that name them.
-class OdDbPolyFaceMesh : public OdDbVertexSequence {
-  ODDB_DECLARE(OdDbPolyFaceMesh, OdDbVertexSequence)
-  OdDbPolyFaceMesh() : OdDbVertexSequence(kPolyFace) {}
-  void fields(OdDbFields& f) override;
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 };

@@ -38,3 +38,16 @@ OdDbObjectId odDbArrowhead(OdDbDatabase& drawing, const OdString& name) {
   }
   return id;
 }
+
+OdDbObjectId odDbArrowNamed(const OdDbDatabase& drawing, const OdString& name) {
+  const OdDbSymbolTable* blocks = drawing.table(OdDbFields::kBlocks);
+  if (!blocks || name.isEmpty()) return {};
+  return blocks->getAt(blocks->has(name) ? name : '_' + name);
+}
+
+void odDbArrowField(OdDbFields& f, int code, OdDbObjectId& block) {
+  const auto* record = block.get<OdDbBlockTableRecord>();
+  OdString name = record ? record->getName() : OdString();
+  f.text(code, name, "");
+  if (f.reading()) block = odDbArrowNamed(*f.database(), name);
+}

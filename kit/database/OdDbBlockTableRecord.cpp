@@ -78,7 +78,8 @@ void OdDbBlockTableRecord::fields(OdDbFields& f) {
   for (OdDbObjectId id : entities_)
     if (f.holds(id) && !isXref) held.push_back(id);
   int64_t owned = int64_t(held.size());
-  if (f.since(OdDb::kR2004) && !(isXref && layoutVariant)) f.int32(0, owned);
+  const bool isCounted = f.since(OdDb::kR2004) && !(isXref && f.variant(2) == 1);
+  if (isCounted) f.int32(0, owned);
   f.point(10, origin_);
   f.text(1, path_);
   int64_t inserts = int64_t(references.size());

@@ -57,8 +57,6 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   // What DXF files hold in the block's own section (BLOCK) in place of the table.
   void blockSectionFields(OdDbFields& f);
 
-  // For a reader of DWG files since 2004: 1 when external references don't count their entities.
-  int layoutVariant = 0;
   // For the readers: an entity that is already in the database.
   void append(OdDbObjectId id) { entities_.push_back(id); }
   OdDbObjectId beginId, endId;  // the marks; writers make missing ones

@@ -23,6 +23,7 @@
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMPolygon.h"
 #include "kit/database/OdDbMaterial.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbOle2Frame.h"
@@ -124,6 +125,7 @@ const Row kRows[] = {
     row<OdDbVertexSequence>("AcDbVertexSequence"),
     row<OdDb2dPolyline>("AcDb2dPolyline", "POLYLINE"),
     row<OdDb3dPolyline>("AcDb3dPolyline", "POLYLINE"),
+    row<OdDbVertexMesh>("AcDbVertexMesh"),
     row<OdDbPolygonMesh>("AcDbPolygonMesh", "POLYLINE"),
     row<OdDbPolyFaceMesh>("AcDbPolyFaceMesh", "POLYLINE"),
     row<OdDbVertex>("AcDbVertex"),

@@ -14,6 +14,7 @@
 #include "kit/database/OdDbXref.h"
 #include "kit/runtime/OdDbHostAppServices.h"
 #include "kit/runtime/OdRxEvent.h"
+#include "kit/runtime/OdTimeStamp.h"
 
 ODRX_DEFINE(OdDbDatabase)
 
@@ -109,23 +110,15 @@ OdDbSymbolTable* OdDbDatabase::table(OdDbFields::Table table) const {
 }
 
 OdDbSymbolTable* OdDbDatabase::createTable(OdDbFields::Table kind, OdDbHandle handle) {
-  static constexpr const char* kClasses[] = {
-      "AcDbBlockTable",    "AcDbLayerTable",  "AcDbTextStyleTable",
-      "AcDbLinetypeTable", "AcDbViewTable",   "AcDbUCSTable",
-      "AcDbViewportTable", "AcDbRegAppTable", "AcDbDimStyleTable"};
-  tables_[kind] = addObject(OdRxClass::find(kClasses[kind])->create(), {}, handle);
+  tables_[kind] = addObject(OdRxClass::find(odDbTableKind(kind).table)->create(), {}, handle);
   return table(kind);
 }
 
 OdDbObjectId OdDbDatabase::recordNamed(OdDbFields::Table kind, const OdString& name) {
-  static constexpr const char* kClasses[] = {
-      "AcDbBlockTableRecord",    "AcDbLayerTableRecord",  "AcDbTextStyleTableRecord",
-      "AcDbLinetypeTableRecord", "AcDbViewTableRecord",   "AcDbUCSTableRecord",
-      "AcDbViewportTableRecord", "AcDbRegAppTableRecord", "AcDbDimStyleTableRecord"};
   OdDbSymbolTable* t = table(kind);
   if (!t) t = createTable(kind);
   if (const OdDbObjectId id = t->getAt(name)) return id;
-  OdDbSymbolTableRecordPtr record = OdRxClass::find(kClasses[kind])->create();
+  OdDbSymbolTableRecordPtr record = OdRxClass::find(odDbTableKind(kind).record)->create();
   record->setName(name);
   // What texts have whose style nobody describes.
   if (const auto style = OdDbTextStyleTableRecord::cast(record)) style->setFileName("txt");
@@ -149,7 +142,11 @@ OdDbObjectId OdDbDatabase::getModelSpaceId() const {
   return lastingRecord(modelSpace_, OdDbFields::kBlocks, "*Model_Space");
 }
 OdDbObjectId OdDbDatabase::getPaperSpaceId() const {
-  return recordOf(*this, OdDbFields::kBlocks, "*Paper_Space");
+  static const OdString kName("*Paper_Space");  // the sheets take it in turns
+  const auto* known = paperSpace_.get<OdDbSymbolTableRecord>();
+  if (!known || known->getName() != kName)
+    paperSpace_ = recordOf(*this, OdDbFields::kBlocks, "*Paper_Space");
+  return paperSpace_;
 }
 OdDbObjectId OdDbDatabase::getLayerZeroId() const {
   return lastingRecord(layerZero_, OdDbFields::kLayers, "0");
@@ -218,7 +215,7 @@ void OdDbDatabase::addUsualObjects() {
 
 void OdDbDatabase::initialize(Measurement measurement) {
   const bool isNew = pages_.empty();
-  for (int kind = 0; kind < 9; ++kind)
+  for (int kind = 0; kind < OdDbFields::kTableCount; ++kind)
     if (!table(OdDbFields::Table(kind))) createTable(OdDbFields::Table(kind));
   for (const char* name : {"ByBlock", "ByLayer", "Continuous"})
     recordNamed(OdDbFields::kLinetypes, name);
@@ -343,7 +340,7 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover, OdCodePageId code
   for (const OdDbFileFormat& f : formats())
     if (f.recognizes(OdByteReader(start))) {
       f.read(*this, stream, recover);
-      if (version_ <= OdDb::kR14) odDbTakeLaterVariables(*this);
+      odDbTakeLaterVariables(*this);
       odDbLoadDictionaryVars(*this, f.type);
       return;
     }
@@ -354,14 +351,18 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover, OdCodePageId code
 void OdDbDatabase::drawMissingDimensions() {
   if (!hadAny(OdDbDimension::rxClass())) return;
   for (OdDbObjectId id : allObjects())
-    if (auto* d = id.get<OdDbDimension>(); d && !d->dimBlockId().get<OdDbBlockTableRecord>()) {
-      // Texts that don't fit between the arrows were put beside them.
-      const bool isPlaced =
-          d->isUsingDefaultTextPosition() && !d->textPosition().isEqualTo(OdGePoint3d());
-      if (isPlaced) d->useSetTextPosition();
-      d->recomputeDimBlock();
-      if (isPlaced) d->useDefaultTextPosition();
-    }
+    if (auto* d = id.get<OdDbDimension>(); d && !d->dimBlockId().get<OdDbBlockTableRecord>())
+      // The usual place is known when another program drew the dimension before.
+      d->drawBlock(d->isUsingDefaultTextPosition() && !d->textPosition().isEqualTo(OdGePoint3d()));
+}
+
+// Of a drawing that was in no file yet.
+static void setDates(OdDbHeader& header) {
+  if (header.TDCREATE != 0) return;
+  const QDateTime now = QDateTime::currentDateTimeUtc();
+  const OdTimeStamp stamp{uint32_t(now.date().toJulianDay()),
+                          uint32_t(now.time().msecsSinceStartOfDay())};
+  header.TDCREATE = header.TDUPDATE = header.TDUCREATE = header.TDUUPDATE = stamp.toDays();
 }
 
 void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version,
@@ -372,8 +373,9 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
       const OdDbUnloadedXrefs pathsAlone(*this);
       const OdDbExplodedMPolygons inPieces(*this);
       drawMissingDimensions();
+      setDates(header_);
       odDbStoreDictionaryVars(*this, type);
-      if (version >= OdDb::kR13 && version <= OdDb::kR14) odDbStoreLaterVariables(*this, version);
+      odDbStoreLaterVariables(*this, version);
       return f.write(*this, stream, version, withThumbnail);
     }
   throw OdError(eNotSupportedInApi);

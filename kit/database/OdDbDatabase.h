@@ -160,12 +160,12 @@ class OdDbDatabase : public OdRxObject {
   struct Page {
     OdDbStub stubs[32];
   };
-  mutable OdDbObjectId modelSpace_, layerZero_, byLayer_, byBlock_;
+  mutable OdDbObjectId modelSpace_, paperSpace_, layerZero_, byLayer_, byBlock_;
   std::vector<const OdRxClass*> types_;  // of the objects that were ever added
   std::unordered_map<OdDbHandle, std::unique_ptr<Page>> pages_;
   OdDbHandle seed_ = 1;
   OdDbHandle lowestGap_ = 1;
-  OdDbObjectId tables_[9];
+  OdDbObjectId tables_[OdDbFields::kTableCount];
   OdDbObjectId namedObjects_;
   OdDbHeader header_;
   OdDb::DwgVersion version_ = OdDb::kNewest;

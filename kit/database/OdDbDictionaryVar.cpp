@@ -1,5 +1,8 @@
 #include "kit/database/OdDbDictionaryVar.h"
 
+#include <algorithm>
+
+#include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 
@@ -68,6 +71,17 @@ void odDbLoadDictionaryVars(OdDbDatabase& database, OdDb::SaveType format) {
   });
 }
 
+double odDbAnnotationScale(const OdDbDatabase& database) {
+  const OdDbDictionaryVar* current = settingNamed(database, "CANNOSCALE");
+  const OdDbDictionary* all = database.namedObjectsDictionary();
+  const auto* scales = all ? all->getAt("ACAD_SCALELIST").get<OdDbDictionary>() : nullptr;
+  if (!current || !scales) return 1;
+  for (const OdDbDictionary::Entry& e : scales->entries())
+    if (const auto* s = e.id.get<OdDbScale>(); s && s->name == current->value)
+      return s->paperUnits > 0 && s->drawingUnits > 0 ? s->drawingUnits / s->paperUnits : 1;
+  return 1;
+}
+
 void OdDbSortentsTable::fields(OdDbFields& f) {
   f.subclass("AcDbSortentsTable");
   if (f.dxf()) {
@@ -83,6 +97,21 @@ void OdDbSortentsTable::fields(OdDbFields& f) {
   f.listItems(0, n, entries, [&](Entry& e) { f.dataRef(e.place); });
   f.ref(0, block, OdDbFields::kSoftPointer);
   for (Entry& e : entries) f.ref(0, e.entity, OdDbFields::kSoftPointer);
+}
+
+std::vector<OdDbObjectId> odDbDrawingOrder(const OdDbBlockTableRecord& block) {
+  std::vector<OdDbObjectId> ids = block.listedEntities();
+  const auto* extension = block.extensionDictionary().get<OdDbDictionary>();
+  const auto* table =
+      extension ? extension->getAt("ACAD_SORTENTS").get<OdDbSortentsTable>() : nullptr;
+  if (!table) return ids;
+  QHash<OdDbHandle, OdDbHandle> places;
+  for (const auto& entry : table->entries)
+    places.insert(entry.entity.handle(), entry.place.handle());
+  const auto placeOf = [&](OdDbObjectId id) { return places.value(id.handle(), id.handle()); };
+  std::stable_sort(ids.begin(), ids.end(),
+                   [&](OdDbObjectId a, OdDbObjectId b) { return placeOf(a) < placeOf(b); });
+  return ids;
 }
 
 void OdDbScale::fields(OdDbFields& f) {

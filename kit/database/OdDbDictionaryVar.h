@@ -16,6 +16,10 @@ class OdDbDictionaryVar : public OdDbObject {
 void odDbStoreDictionaryVars(OdDbDatabase& database, OdDb::SaveType format);
 void odDbLoadDictionaryVars(OdDbDatabase& database, OdDb::SaveType format);
 
+// How much larger than on paper annotations are drawn in the model, by the scale that was chosen
+// last for it.
+double odDbAnnotationScale(const OdDbDatabase& database);
+
 // Stands for a plot style that a name means and nothing else describes.
 class OdDbPlaceHolder : public OdDbObject {
   ODDB_DECLARE(OdDbPlaceHolder, OdDbObject)
@@ -33,6 +37,10 @@ class OdDbSortentsTable : public OdDbObject {
   std::vector<Entry> entries;
   void fields(OdDbFields& f) override;
 };
+
+class OdDbBlockTableRecord;
+// The entities of a block, erased and lost ones too, from the lowest to the uppermost.
+std::vector<OdDbObjectId> odDbDrawingOrder(const OdDbBlockTableRecord& block);
 
 // One of the scales that drawings offer for sheets and annotations.
 class OdDbScale : public OdDbObject {

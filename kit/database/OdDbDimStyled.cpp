@@ -1,5 +1,6 @@
 #include "kit/database/OdDbDimStyled.h"
 
+#include "kit/database/OdDbArrowheads.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbRecords.h"
 
@@ -117,7 +118,7 @@ bool assignOld(OdDbDimVars& vars, int code, const OdResBuf& item, const OdDbData
   }
   if (code < kOldArrow || code > kLastOldArrow) return false;
   if (item.type() != OdResBuf::kText || !database) return true;
-  const OdDbObjectId block = database->table(OdDbFields::kBlocks)->getAt(item.getString());
+  const OdDbObjectId block = odDbArrowNamed(*database, item.getString());
   OdDbObjectId* const arrows[] = {&vars.DIMBLK, &vars.DIMBLK1, &vars.DIMBLK2};
   *arrows[code - kOldArrow] = block;
   if (code == kOldArrow) vars.DIMLDRBLK = block;

@@ -299,7 +299,7 @@ void OdDbOrdinateDimension::fields(OdDbFields& f) {
 
 // --- what they show
 
-void OdDbDimension::recomputeDimBlock() {
+void OdDbDimension::drawBlock(bool keepsText) {
   if (!database()) throw OdError(eNoDatabase);
   auto* block = block_.get<OdDbBlockTableRecord>();
   if (!block) {
@@ -309,10 +309,10 @@ void OdDbDimension::recomputeDimBlock() {
   }
   for (OdDbObjectId id : block->entities()) id.openObject()->erase();
   resetBlockPlacement();
-  OdDbDimensionPainter painter(*this, *block);
+  OdDbDimensionPainter painter(*this, *block, keepsText);
   draw(painter);
   for (const OdGePoint3d* p : points()) painter.definitionPoint(*p);
-  if (isUsingDefaultTextPosition()) {
+  if (isUsingDefaultTextPosition() && !keepsText) {
     textPosition_.x = painter.textPosition().x;
     textPosition_.y = painter.textPosition().y;
   }
@@ -331,7 +331,7 @@ void OdDbAlignedDimension::draw(OdDbDimensionPainter& to) const {
   for (OdGePoint2d& p : ends) {
     const OdGePoint2d measured = p;
     p = measured + extension * ((through - measured).dot(across) / extension.dot(across));
-    to.extensionLine(measured, p, &p != ends);
+    to.extensionLine(measured, p, extension, &p != ends);
   }
   to.dimensionLine(ends[0], ends[1], to.completeLength(measurement()));
 }
@@ -366,7 +366,7 @@ void OdDb2LineAngularDimension::draw(OdDbDimensionPainter& to) const {
     const OdGePoint2d end = c + sides[i] * past.length();
     double reach = -1e100;
     for (const OdGePoint2d& p : lines[i]) reach = std::max(reach, (p - c).dot(sides[i]));
-    if (reach < past.length()) to.extensionLine(c + sides[i] * reach, end, i);
+    if (reach < past.length()) to.extensionLine(c + sides[i] * reach, end, sides[i], i);
   }
   double start, stop;
   arcBetween(sides[0], sides[1], past, start, stop);
@@ -380,7 +380,9 @@ void OdDb3PointAngularDimension::draw(OdDbDimensionPainter& to) const {
   const double radius = past.length();
   for (const OdGePoint2d& p : ends) {
     const OdGeVector2d side = p - c;
-    if (!side.isZeroLength()) to.extensionLine(p, c + side * (radius / side.length()), &p != ends);
+    if (side.isZeroLength()) continue;
+    const OdGeVector2d out = side / side.length();
+    to.extensionLine(p, c + out * radius, out, &p != ends);
   }
   double start, stop;
   arcBetween(ends[0] - c, ends[1] - c, past, start, stop);
@@ -391,22 +393,16 @@ void OdDb3PointAngularDimension::draw(OdDbDimensionPainter& to) const {
 }
 
 void OdDbRadialDimension::draw(OdDbDimensionPainter& to) const {
-  const OdGePoint2d c = to.own(definition_), chord = to.own(chord_);
-  const double radius = chord.distanceTo(c);
-  if (radius == 0) return;
-  const OdGeVector2d out = (chord - c) / radius;
-  to.text(to.completeLength(radius, "R"),
-          chord + out * (leaderLength_ + 2 * to.arrowSize + to.gap + to.textHeight), out.angle());
-  const bool outside = (to.textPosition() - c).length() > radius;
-  to.arrow(chord, outside ? -out : out, false);
-  to.line(outside ? chord + out * to.arrowSize : chord - out * to.arrowSize, to.textPosition());
-  to.centerMark(c, radius);
+  to.circleLeader(to.own(definition_), to.own(chord_), to.completeLength(measurement(), "R"));
 }
 
 void OdDbDiametricDimension::draw(OdDbDimensionPainter& to) const {
   const OdGePoint2d a = to.own(definition_), b = to.own(chord_);
-  to.dimensionLine(a, b, to.completeLength(measurement(), "%%c"));
-  to.centerMark(a + (b - a) / 2, a.distanceTo(b) / 2);
+  const OdString label = to.completeLength(measurement(), "%%c");
+  if (to.vars.DIMTOFL)
+    to.dimensionLine(a, b, label, true);
+  else
+    to.circleLeader(a + (b - a) / 2, b, label);
 }
 
 void OdDbOrdinateDimension::draw(OdDbDimensionPainter& to) const {
@@ -426,6 +422,5 @@ void OdDbOrdinateDimension::draw(OdDbDimensionPainter& to) const {
     to.line(first, second);
     to.line(second, end);
   }
-  to.text(to.completeLength(measurement()), end + axis * (side * (to.gap + to.textHeight)),
-          (axis * side).angle());
+  to.textBehind(end, axis * side, to.completeLength(measurement()));
 }

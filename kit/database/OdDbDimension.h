@@ -34,7 +34,9 @@ class OdDbDimension : public OdDbDimStyled {
   // Moves the block's entities to where they are seen, for those who show the block as it is.
   void settleBlock();
   // Draws that block anew, and makes it when it is missing. The dimension must be in a database.
-  void recomputeDimBlock();
+  void recomputeDimBlock() { drawBlock(false); }
+  // The same; a text that is kept stays with its middle at the text position.
+  void drawBlock(bool keepsText);
   // The measured length or angle, without the style's factors.
   virtual double measurement() const = 0;
 

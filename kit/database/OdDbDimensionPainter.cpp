@@ -4,116 +4,10 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbDimension.h"
-#include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/graphics/OdFont.h"
-
-// --- numbers
-
-namespace {
-
-// 1 leaves out a zero before the point, 2 zeros at the end; as DIMAZIN has them.
-OdString decimal(double value, int places, int zeros, QChar point) {
-  OdString s = QString::number(value, 'f', places);
-  if (zeros & 2 && s.contains('.')) {
-    while (s.endsWith('0')) s.chop(1);
-    if (s.endsWith('.')) s.chop(1);
-  }
-  if (zeros & 1) {
-    if (s.startsWith("0.")) s.remove(0, 1);
-    if (s.startsWith("-0.")) s.remove(1, 1);
-  }
-  return s.replace('.', point);
-}
-
-OdString fraction(double value, int places) {
-  const int64_t parts = int64_t(1) << places;
-  int64_t n = std::llround(value * double(parts));
-  int64_t whole = n / parts, rest = n % parts, below = parts;
-  while (rest && rest % 2 == 0) rest /= 2, below /= 2;
-  OdString s = whole || !rest ? QString::number(whole) : OdString();
-  if (rest) s += (s.isEmpty() ? "" : " ") + QStringLiteral("%1/%2").arg(rest).arg(below);
-  return s;
-}
-
-// Zeros say which parts are shown though they are nothing: both for 1, feet for 2, inches for 3.
-OdString feetAndInches(double value, bool isDecimal, int places, int zeros, QChar point) {
-  // Rounded first, so that no 12 inches are left over.
-  const double parts = isDecimal ? std::pow(10, places) : std::pow(2, places);
-  value = std::round(value * parts) / parts;
-  const double feet = std::floor(value / 12), inches = value - 12 * feet;
-  const int shown = zeros & 3;
-  const bool hasFeet = feet != 0 || shown == 1 || shown == 2;
-  if (hasFeet && inches < 0.5 / parts && shown != 1 && shown != 3)
-    return QStringLiteral("%1'").arg(feet, 0, 'f', 0);
-  OdString small =
-      isDecimal ? decimal(inches, places, zeros >> 2 & 3, point) : fraction(inches, places);
-  if (!hasFeet) return small + '"';
-  if (!isDecimal && inches < 1 && small != "0") small = "0 " + small;
-  return QStringLiteral("%1'-%2\"").arg(feet, 0, 'f', 0).arg(small);
-}
-
-OdString length(double value, const OdDbDimVars& v, int places, int zeros) {
-  places = qBound(0, places, 8);
-  const int ends = zeros >> 2 & 3;
-  const QChar point(v.DIMDSEP ? v.DIMDSEP : '.');
-  switch (v.DIMLUNIT) {
-    case 1:
-      return QString::number(value, 'E', places);
-    case 3:
-    case 4:
-      return (value < 0 ? "-" : "") +
-             feetAndInches(std::fabs(value), v.DIMLUNIT == 3, places, zeros, point);
-    case 5:
-      return fraction(value, places);
-    default:
-      return decimal(value, places, ends, point);
-  }
-}
-
-}  // namespace
-
-OdString odDbFormatLength(double value, const OdDbDimVars& v) {
-  value *= std::fabs(v.DIMLFAC);
-  if (v.DIMRND > 0) value = std::round(value / v.DIMRND) * v.DIMRND;
-  const auto tolerance = [&](double t) { return length(t, v, v.DIMTDEC, v.DIMTZIN); };
-  if (v.DIMLIM)
-    return QStringLiteral("\\S%1^%2;")
-        .arg(length(value + v.DIMTP, v, v.DIMDEC, v.DIMZIN),
-             length(value - v.DIMTM, v, v.DIMDEC, v.DIMZIN));
-  OdString s = length(value, v, v.DIMDEC, v.DIMZIN);
-  if (v.DIMTOL && v.DIMTP == v.DIMTM)
-    s += QStringLiteral("%%p") + tolerance(v.DIMTP);
-  else if (v.DIMTOL)
-    s += QStringLiteral("\\S+%1^-%2;").arg(tolerance(v.DIMTP), tolerance(v.DIMTM));
-  return s;
-}
-
-OdString odDbFormatAngle(double angle, const OdDbDimVars& v) {
-  const int places = v.DIMADEC >= 0 ? v.DIMADEC : v.DIMDEC;
-  const double degrees = angle * 180 / kPi;
-  const QChar point(v.DIMDSEP ? v.DIMDSEP : '.');
-  switch (v.DIMAUNIT) {
-    case 1: {
-      const int64_t seconds = std::llround(degrees * 3600);
-      return QStringLiteral("%1%%d%2'%3\"")
-          .arg(seconds / 3600)
-          .arg(seconds / 60 % 60)
-          .arg(seconds % 60);
-    }
-    case 2:
-      return decimal(angle * 200 / kPi, places, v.DIMAZIN, point) + 'g';
-    case 3:
-      return decimal(angle, places, v.DIMAZIN, point) + 'r';
-    default:
-      return decimal(degrees, places, v.DIMAZIN, point) + "%%d";
-  }
-}
-
-// --- drawing
-
-static constexpr char kBelow[] = "\\X";
 
 OdDbEntityPtr odDbArrow(OdDbObjectId block, const OdGePoint3d& tip, const OdGeVector3d& direction,
                         const OdGeVector3d& normal, double size) {
@@ -137,21 +31,31 @@ OdDbEntityPtr odDbArrow(OdDbObjectId block, const OdGePoint3d& tip, const OdGeVe
   return solid;
 }
 
-static double positive(double scale) { return scale > 0 ? scale : 1; }
+// 0 stands for the scale of the place where the dimension is.
+static double scaleOf(const OdDbDimension& dimension, double own) {
+  if (own > 0) return own;
+  const OdDbDatabase& drawing = *dimension.database();
+  return dimension.ownerId() == drawing.getModelSpaceId() ? odDbAnnotationScale(drawing) : 1;
+}
 
 OdDbDimensionPainter::OdDbDimensionPainter(const OdDbDimension& dimension,
-                                           OdDbBlockTableRecord& block)
+                                           OdDbBlockTableRecord& block, bool keepsText)
     : vars(dimension.dimVars()),
-      scale(positive(vars.DIMSCALE)),
+      scale(scaleOf(dimension, vars.DIMSCALE)),
       arrowSize(vars.DIMASZ * scale),
       textHeight(vars.DIMTXT * scale),
       gap(std::fabs(vars.DIMGAP) * scale),
       dimension_(dimension),
       block_(block),
+      keepsText_(keepsText),
       textPosition_(own(dimension.textPosition())) {}
 
 OdGePoint2d OdDbDimensionPainter::own(const OdGePoint3d& p) const {
   return odWorldToPlane(dimension_.normal(), p).convert2d();
+}
+
+bool OdDbDimensionPainter::isTextPlaced() const {
+  return keepsText_ || !dimension_.isUsingDefaultTextPosition();
 }
 
 void OdDbDimensionPainter::add(OdDbEntity* entity, const OdCmColor& color, int lineWeight) {
@@ -176,12 +80,12 @@ void OdDbDimensionPainter::definitionPoint(const OdGePoint3d& p) {
 }
 
 void OdDbDimensionPainter::extensionLine(const OdGePoint2d& from, const OdGePoint2d& to,
-                                         bool second) {
-  OdGeVector2d direction = to - from;
-  const double length = direction.length(), offset = vars.DIMEXO * scale;
+                                         const OdGeVector2d& usual, bool second) {
+  const double length = from.distanceTo(to), offset = vars.DIMEXO * scale;
   const double beyond = vars.DIMEXE * scale;
-  if ((second ? vars.DIMSE2 : vars.DIMSE1) || length == 0 || length + beyond <= offset) return;
-  direction = direction / length;
+  const OdGeVector2d direction = length > kGeTol ? (to - from) / length : usual;
+  away_ = direction;
+  if ((second ? vars.DIMSE2 : vars.DIMSE1) || length + beyond <= offset) return;
   OdGePoint2d start = from + direction * offset;
   if (vars.DIMFXLON && vars.DIMFXL * scale < length - offset)
     start = to - direction * (vars.DIMFXL * scale);
@@ -191,93 +95,29 @@ void OdDbDimensionPainter::extensionLine(const OdGePoint2d& from, const OdGePoin
   add(l, vars.DIMCLRE, vars.DIMLWE);
 }
 
-void OdDbDimensionPainter::arrow(const OdGePoint2d& tip, const OdGeVector2d& direction,
+OdDbObjectId OdDbDimensionPainter::arrowBlock(bool second) const {
+  return vars.DIMSAH ? second ? vars.DIMBLK2 : vars.DIMBLK1 : vars.DIMBLK;
+}
+
+double OdDbDimensionPainter::headLength(bool second) const {
+  static const QStringList marks{"_ARCHTICK", "_OBLIQUE",  "_INTEGRAL",
+                                 "_NONE",     "_DOTSMALL", "_SMALL"};
+  const auto* block = arrowBlock(second).get<OdDbBlockTableRecord>();
+  return vars.DIMTSZ > 0 || (block && marks.contains(block->getName().toUpper())) ? 0 : arrowSize;
+}
+
+void OdDbDimensionPainter::arrow(const OdGePoint2d& tip, const OdGePoint2d& comingFrom,
                                  bool second) {
+  const double length = comingFrom.distanceTo(tip);
+  if (length == 0) return;
+  const OdGeVector2d direction = (tip - comingFrom) / length;
   if (vars.DIMTSZ > 0) {
     const OdGeVector2d half = (direction + direction.perpVector()) * (vars.DIMTSZ * scale);
     return line(tip - half, tip + half);
   }
-  const OdDbObjectId own = vars.DIMSAH ? second ? vars.DIMBLK2 : vars.DIMBLK1 : vars.DIMBLK;
-  add(odDbArrow(own, OdGePoint3d(tip), {direction.x, direction.y, 0}, OdGeVector3d::kZAxis,
-                arrowSize),
+  add(odDbArrow(arrowBlock(second), OdGePoint3d(tip), {direction.x, direction.y, 0},
+                OdGeVector3d::kZAxis, arrowSize),
       vars.DIMCLRD, vars.DIMLWD);
-}
-
-double OdDbDimensionPainter::textWidth(const OdString& text) const {
-  return text.isEmpty() ? 0 : OdFont::textExtents(text, textHeight).max.x + 2 * gap;
-}
-
-void OdDbDimensionPainter::dimensionLine(const OdGePoint2d& from, const OdGePoint2d& to,
-                                         const OdString& label) {
-  const OdGeVector2d whole = to - from;
-  const double length = whole.length();
-  const OdGeVector2d along = length > 0 ? whole / length : OdGeVector2d(1, 0);
-  const bool onLine = vars.DIMTAD == 0, ticks = vars.DIMTSZ > 0;
-  const double width = textWidth(label);
-  const bool inside = ticks || length >= 2 * arrowSize + (onLine ? width : 0);
-
-  const OdGePoint2d middle = from + whole / 2;
-  double angle = along.angle();
-  if (angle > kPi / 2 + 1e-6 && angle <= 3 * kPi / 2 + 1e-6) angle -= kPi;  // readable from below
-  const OdGeVector2d up(-std::sin(angle), std::cos(angle));
-  text(label, onLine ? middle : middle + up * (gap + textHeight / 2), angle);
-
-  if (!inside) {
-    arrow(from, along, false);
-    arrow(to, -along, true);
-    if (!vars.DIMSOXD) {
-      line(from - along * arrowSize, from - along * (2 * arrowSize));
-      line(to + along * arrowSize, to + along * (2 * arrowSize));
-    }
-    if (vars.DIMTOFL) line(from, to);
-    return;
-  }
-  arrow(from, -along, false);
-  arrow(to, along, true);
-  const OdGePoint2d a = ticks ? from : from + along * arrowSize,
-                    b = ticks ? to : to - along * arrowSize;
-  // The line makes way for a text that lies on it.
-  const double at = (textPosition_ - from).dot(along), off = (textPosition_ - from).cross(along);
-  const bool isCut = width > 0 && std::fabs(off) < textHeight / 2 + gap && at > 0 && at < length;
-  if (!isCut) return line(a, b);
-  const OdGePoint2d before = from + along * (at - width / 2),
-                    behind = from + along * (at + width / 2);
-  if ((before - a).dot(along) > 0) line(a, before);
-  if ((b - behind).dot(along) > 0) line(behind, b);
-}
-
-void OdDbDimensionPainter::dimensionArc(const OdGePoint2d& center, double radius, double from,
-                                        double to, const OdString& label) {
-  const auto at = [&](double a) {
-    return center + OdGeVector2d(std::cos(a), std::sin(a)) * radius;
-  };
-  const auto tangent = [&](double a) { return OdGeVector2d(-std::sin(a), std::cos(a)); };
-  const double middle = (from + to) / 2, head = radius > 0 ? arrowSize / radius : 0;
-  const bool inside = to - from > 2 * head;
-  arrow(at(from), inside ? -tangent(from) : tangent(from), false);
-  arrow(at(to), inside ? tangent(to) : -tangent(to), true);
-  double angle = tangent(middle).angle();
-  if (angle > kPi / 2 + 1e-6 && angle <= 3 * kPi / 2 + 1e-6) angle -= kPi;
-  const OdGeVector2d out(std::cos(middle), std::sin(middle));
-  text(label, at(middle) + out * (vars.DIMTAD == 0 ? 0 : gap + textHeight / 2), angle);
-
-  const auto arc = [&](double a, double b) {
-    if (!(b > a)) return;
-    OdSmartPtr<OdDbArc> part = odNew<OdDbArc>();
-    part->setCenter(OdGePoint3d(center));
-    part->setRadius(radius);
-    part->setStartAngle(a);
-    part->setEndAngle(b);
-    add(part, vars.DIMCLRD, vars.DIMLWD);
-  };
-  const double a = inside ? from + head : from, b = inside ? to - head : to;
-  const OdGeVector2d toText = textPosition_ - center;
-  double place = toText.angle();
-  while (place < from) place += k2Pi;
-  const double half = radius > 0 ? textWidth(label) / 2 / radius : 0;
-  if (std::fabs(toText.length() - radius) > textHeight / 2 + gap || place > to) return arc(a, b);
-  arc(a, place - half);
-  arc(place + half, b);
 }
 
 void OdDbDimensionPainter::centerMark(const OdGePoint2d& center, double radius) {
@@ -291,59 +131,11 @@ void OdDbDimensionPainter::centerMark(const OdGePoint2d& center, double radius) 
   }
 }
 
-OdString OdDbDimensionPainter::complete(const OdString& measured, const char* prefix,
-                                        const OdString& inOtherUnit) const {
-  OdString value = vars.DIMPOST.isEmpty()        ? prefix + measured
-                   : vars.DIMPOST.contains("<>") ? OdString(vars.DIMPOST).replace("<>", measured)
-                                                 : prefix + measured + vars.DIMPOST;
-  value += inOtherUnit;
+OdString OdDbDimensionPainter::complete(const OdString& measured) const {
   const OdString& own = dimension_.dimensionText();
-  return own.isEmpty() ? value : OdString(own).replace("<>", value);
+  return own.isEmpty() ? measured : OdString(own).replace("<>", measured);
 }
 
-// The value in a second unit stands in brackets behind the first one.
-OdString OdDbDimensionPainter::completeLength(double length, const char* prefix) const {
-  OdString second;
-  if (vars.DIMALT) {
-    // Units above 5 are the fractions again, but not stacked, and what the system shows.
-    constexpr int kUnits[] = {2, 1, 2, 3, 4, 5, 4, 5, 2};
-    OdDbDimVars other = vars;
-    other.DIMLFAC *= vars.DIMALTF;
-    other.DIMLUNIT = kUnits[qBound(0, vars.DIMALTU, 8)];
-    other.DIMDEC = vars.DIMALTD;
-    other.DIMZIN = vars.DIMALTZ;
-    other.DIMTDEC = vars.DIMALTTD;
-    other.DIMTZIN = vars.DIMALTTZ;
-    other.DIMRND = vars.DIMALTRND;
-    other.DIMTP *= vars.DIMALTF;
-    other.DIMTM *= vars.DIMALTF;
-    second = odDbFormatLength(length, other);
-    second = vars.DIMAPOST.contains("<>") ? OdString(vars.DIMAPOST).replace("<>", second)
-                                          : second + vars.DIMAPOST;
-    second = (vars.DIMPOST.endsWith(kBelow) ? "[" : " [") + second + ']';
-  }
-  return complete(odDbFormatLength(length, vars), prefix, second);
-}
-
-void OdDbDimensionPainter::text(const OdString& label, const OdGePoint2d& usual, double lineAngle) {
-  if (dimension_.isUsingDefaultTextPosition()) textPosition_ = usual;
-  const double own = dimension_.textRotation();
-  const double angle = own != 0 ? own : vars.DIMTIH ? -dimension_.horizontalRotation() : lineAngle;
-  // The mark parts what stands above the dimension line from what stands below.
-  const OdString above = label.section(kBelow, 0, 0), below = label.section(kBelow, 1);
-  const OdGeVector2d down =
-      OdGeVector2d(std::sin(angle), -std::cos(angle)) * (textHeight / 2 + gap);
-  const bool isOnLine = vars.DIMTAD == 0 && !below.isEmpty();
-  const OdGePoint2d first = isOnLine ? textPosition_ - down : textPosition_;
-  for (const auto& [contents, at] : {std::pair(above, first), std::pair(below, first + down * 2)}) {
-    if (contents.trimmed().isEmpty()) continue;
-    OdSmartPtr<OdDbMText> t = odNew<OdDbMText>();
-    t->setContents(contents);
-    t->setLocation(OdGePoint3d(at));
-    t->setAttachment(OdDbMText::kMiddleCenter);
-    if (textHeight > 0) t->setTextHeight(textHeight);
-    t->setRotation(angle);
-    t->setTextStyle(vars.DIMTXSTY);
-    add(t, vars.DIMCLRT, OdDb::kLnWtByBlock);
-  }
+OdString OdDbDimensionPainter::completeLength(double length, const char* sign) const {
+  return odDbLengthText(dimension_.dimensionText(), length, sign, vars);
 }

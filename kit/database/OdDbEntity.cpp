@@ -39,6 +39,62 @@ OdDbEntity::Rare& OdDbEntity::editRare() {
   return *rare_.p;
 }
 
+void OdDbEntity::setRare(const Rare& r) {
+  if (rare_.p || r.material || r.plotStyle || r.fullVisualStyle || r.faceVisualStyle ||
+      r.edgeVisualStyle || r.shadowFlags || !r.proxyGraphics.isEmpty())
+    editRare() = r;
+}
+
+// On the sheet that was shown last: its entities stand beside those of the model.
+bool OdDbEntity::isOnSheet() const {
+  const OdDbObject* owner = ownerId().get<OdDbObject>();
+  while (owner && owner->isKindOf(rxClass())) owner = owner->ownerId().get<OdDbObject>();
+  return owner && owner->objectId() == database()->getPaperSpaceId();
+}
+
+void OdDbEntity::sharedFields(OdDbFields& f) {
+  const bool hasSection = f.subclass("AcDbEntity");
+  // Files are read whatever their release should know.
+  const auto knows = [&f](OdDb::DwgVersion release) { return f.reading() || f.since(release); };
+  bool onSheet = !f.reading() && isOnSheet();
+  if (knows(OdDb::kR12)) f.flag(67, onSheet, false);
+  OdDbObjectId layer = layerId();
+  f.record(8, layer, OdDbFields::kLayers);
+  OdDbObjectId linetype = linetypeId();
+  if (f.reading() || linetype != database()->getLinetypeByLayerId())
+    f.record(6, linetype, OdDbFields::kLinetypes);
+  if (f.reading() || !color_.isByLayer()) f.color(62, color_);
+  if (f.reading()) {
+    layer_ = layer;
+    linetype_ = linetype;
+  }
+  if (!knows(OdDb::kR13)) return;
+  f.real(48, linetypeScale_, 1);
+  f.flag(60, invisible_, false);
+  if (knows(OdDb::kR2000)) f.int16(370, lineWeight_, OdDb::kLnWtByLayer);
+  if (f.reading()) lineWeight_ = short(OdDb::lineWeightAt(OdDb::lineWeightIndex(lineWeight_)));
+  if (knows(OdDb::kR2004)) f.int32(440, transparency_, 0);
+  if (!hasSection || !(f.reading() || rare_.p)) return;
+
+  Rare rare = this->rare();
+  if (knows(OdDb::kR2000)) f.ref(390, rare.plotStyle, OdDbFields::kHardPointer);
+  if (knows(OdDb::kR2007)) {
+    f.ref(347, rare.material, OdDbFields::kHardPointer);
+    f.ref(348, rare.fullVisualStyle, OdDbFields::kHardPointer);
+    f.int16(284, rare.shadowFlags, 0);
+  }
+  setRare(rare);
+  pictureField(f);
+  OdString layout;  // the owner says the same
+  if (f.reading()) f.text(410, layout);
+}
+
+void OdDbEntity::pictureField(OdDbFields& f) {
+  OdBinaryData picture = rare().proxyGraphics;
+  if (f.reading() || !picture.isEmpty()) f.bytes(f.since(OdDb::kR2010) ? 160 : 92, 310, picture);
+  if (f.reading() && !picture.isEmpty()) editRare().proxyGraphics = picture;
+}
+
 void OdDbEntity::setDatabaseDefaults(OdDbDatabase* database) {
   const OdDbHeader& h = database->header();
   layer_ = h.CLAYER;

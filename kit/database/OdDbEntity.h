@@ -42,6 +42,9 @@ class OdDbEntity : public OdDbObject {
   };
   const Rare& rare() const;
   Rare& editRare();
+  void setRare(const Rare& rare);  // takes no room for one with nothing in it
+
+  void sharedFields(OdDbFields& f) override;
 
   // In the database's current layer, line type, colour and so on.
   void setDatabaseDefaults(OdDbDatabase* database);
@@ -61,7 +64,13 @@ class OdDbEntity : public OdDbObject {
   // True when all was drawn.
   virtual bool worldDraw(OdGiWorldDraw*) const { return true; }
 
+ protected:
+  // The stored picture, which foreign entities have among their own data.
+  void pictureField(OdDbFields& f);
+
  private:
+  bool isOnSheet() const;
+
   OdDbObjectId layer_, linetype_;
   OdCmColor color_;
   double linetypeScale_ = 1;

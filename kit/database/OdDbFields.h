@@ -45,6 +45,7 @@ class OdDbFields {
     kRegApps,
     kDimStyles
   };
+  static constexpr int kTableCount = 9;
 
   virtual ~OdDbFields() = default;
 
@@ -59,11 +60,14 @@ class OdDbFields {
   virtual bool holds(OdDbObjectId id) const { return id.isValid() && !id.isErased(); }
 
   // The section of a DXF object that the following fields belong to. False while reading a file
-  // that has sections but not this one.
+  // that lacks it.
   virtual bool subclass(const char* marker) = 0;
   // From here on the fields say nothing of an entity's shape. Where a DWG file has them otherwise,
   // the entity keeps the usual ones.
   virtual void details() {}
+  // Programs disagree on the layout of a few classes in DWG files. Answers which one of so many
+  // holds here, from 0 on: the reader tries them until one fits the size of the data.
+  virtual int variant(int count) { return 0; }
 
   // --- numbers. T is any integer, enumeration or bool.
   template <class T>
@@ -105,6 +109,20 @@ class OdDbFields {
   template <class T>
   void int64(int code, T& v) {
     integer(code, kBitInt64, v, nullptr);
+  }
+  // Always the same, and of no meaning when it is read.
+  void constant(int code, int64_t v, Int kind = kBitInt16) { wholeNumber(code, kind, v, nullptr); }
+  void unusedFlag(int code = 0) { constant(code, 0, kBit); }
+  // Several switches in one number: f.switches(70, {{&closed_, 1}, {&plinegen_, 128}}).
+  struct Switch {
+    bool* value;
+    int bit;
+  };
+  void switches(int code, std::initializer_list<Switch> all) {
+    int64_t bits = 0;
+    for (const Switch& s : all) bits |= *s.value ? s.bit : 0;
+    wholeNumber(code, kBitInt16, bits, nullptr);
+    for (const Switch& s : all) *s.value = bits & s.bit;
   }
 
   void real(int code, double& v) { number(code, kBitReal, v, nullptr); }

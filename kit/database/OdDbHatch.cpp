@@ -270,7 +270,8 @@ void OdDbHatch::edgeFields(OdDbFields& f, Edge& e) {
   if (f.reading()) e.knots = odMendedKnots(e.knots, e.degree, e.points.size());
   if (!f.since(OdDb::kR2010)) return;
   f.list(97, 11, e.fitPoints, [&](OdGePoint2d& p) { f.rawPoint2d(11, p); });
-  if (e.fitPoints.isEmpty() && !layoutVariant) return;
+  const bool hasTangents = !e.fitPoints.isEmpty() || f.variant(2) == 1;
+  if (!hasTangents) return;
   OdGePoint2d start = OdGePoint2d() + e.startTangent, end = OdGePoint2d() + e.endTangent;
   f.rawPoint2d(12, start);
   f.rawPoint2d(13, end);

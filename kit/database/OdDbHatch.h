@@ -97,8 +97,6 @@ class OdDbHatch : public OdDbEntity {
   Gradient gradient;
   OdGePoint2dArray seedPoints;
 
-  // For a reader of DWG files: 1 when splines have tangents even without fit points.
-  int layoutVariant = 0;
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;

@@ -10,21 +10,37 @@ void OdDbVar<Vars>::checkRange(double value) const {
 template struct OdDbVar<OdDbHeader>;
 template struct OdDbVar<OdDbDimVars>;
 
+namespace {
+// For the column of the lists that says what an id refers to.
+constexpr int kMlineStyles = OdDbHeaderVar::kMlineStyles, kObjects = OdDbHeaderVar::kObjects;
+constexpr int kBlocks = OdDbFields::kBlocks, kLayers = OdDbFields::kLayers,
+              kTextStyles = OdDbFields::kTextStyles, kLinetypes = OdDbFields::kLinetypes,
+              kUcs = OdDbFields::kUcs, kDimStyles = OdDbFields::kDimStyles;
+}  // namespace
+
 const std::vector<OdDbHeaderVar>& odDbHeaderVars() {
   static const std::vector<OdDbHeaderVar> rows = [] {
     std::vector<OdDbHeaderVar> dim = {
 #define DIM(type, name, code, headerCode, initial, lowest, highest, since)                       \
   {#name,      static_cast<type OdDbHeader::*>(&OdDbDimVars::name), headerCode, lowest, highest, \
    OdDb::since},
+#define DIMREF(name, code, headerCode, target, since)                       \
+  {#name,      static_cast<OdDbObjectId OdDbHeader::*>(&OdDbDimVars::name), \
+   headerCode, 0,                                                           \
+   0,          OdDb::since,                                                 \
+   target},
 #include "kit/database/OdDbDimVars.def"
 #undef DIM
+#undef DIMREF
     };
     dim.erase(std::remove_if(dim.begin(), dim.end(), [](auto& v) { return !v.code; }), dim.end());
     std::vector<OdDbHeaderVar> all = {
 #define VAR(type, name, code, initial, lowest, highest, since) \
   {#name, &OdDbHeader::name, code, lowest, highest, OdDb::since},
+#define REF(name, code, target, since) {#name, &OdDbHeader::name, code, 0, 0, OdDb::since, target},
 #include "kit/database/OdDbHeaderVars.def"
 #undef VAR
+#undef REF
     };
     auto at = std::find_if(all.begin(), all.end(), [](auto& v) {
       return v.member == OdDbHeaderVar::Member(&OdDbHeader::LUNITS);
@@ -41,8 +57,11 @@ const std::vector<OdDbDimVar>& odDbDimVars() {
   static const std::vector<OdDbDimVar> rows = {
 #define DIM(type, name, code, headerCode, initial, lowest, highest, since) \
   {#name, &OdDbDimVars::name, code, lowest, highest, OdDb::since},
+#define DIMREF(name, code, headerCode, target, since) \
+  {#name, &OdDbDimVars::name, code, 0, 0, OdDb::since, target},
 #include "kit/database/OdDbDimVars.def"
 #undef DIM
+#undef DIMREF
   };
   return rows;
 }

@@ -6,10 +6,11 @@
 #include <variant>
 #include <vector>
 
-#include "kit/database/OdDb.h"
-#include "kit/database/OdDbObjectId.h"
-#include "kit/geometry/OdGeValues.h"
-#include "kit/graphics/OdCmColor.h"
+#include "kit/database/OdDbFields.h"
+
+#define REF(name, code, target, since) VAR(OdDbObjectId, name, code, (), 0, 0, since)
+#define DIMREF(name, code, headerCode, target, since) \
+  DIM(OdDbObjectId, name, code, headerCode, (), 0, 0, since)
 
 struct OdDbDimVars {
 #define DIM(type, name, code, headerCode, initial, lowest, highest, since) type name = type initial;
@@ -23,6 +24,9 @@ struct OdDbHeader : OdDbDimVars {
 #undef VAR
 };
 
+#undef REF
+#undef DIMREF
+
 // One row for a variable of Vars (OdDbHeader or OdDbDimVars).
 template <class Vars>
 struct OdDbVar {
@@ -34,6 +38,10 @@ struct OdDbVar {
   int code;                // DXF group code: in the header, or in a dimension style
   double lowest, highest;  // of numbers
   OdDb::DwgVersion since;
+  // What an id refers to: the records of one of the tables (OdDbFields::Table), or one of these.
+  // DXF headers name records and multiline styles, and give the handles of other objects.
+  enum { kMlineStyles = OdDbFields::kTableCount, kObjects };
+  int target = kObjects;
 
   // Raises 145 with the variable's name for a number outside its range.
   void checkRange(double value) const;
@@ -47,6 +55,18 @@ const std::vector<OdDbHeaderVar>& odDbHeaderVars();
 const std::vector<OdDbDimVar>& odDbDimVars();
 // By name without "$", in capitals; null when unknown.
 const OdDbHeaderVar* odDbFindHeaderVar(const OdString& name);
+
+// The field of a variable: one overload for each kind.
+inline void odDbVarField(OdDbFields& f, int code, bool& v) { f.flag(code, v); }
+inline void odDbVarField(OdDbFields& f, int code, int& v) { f.int16(code, v); }
+inline void odDbVarField(OdDbFields& f, int code, double& v) { f.real(code, v); }
+inline void odDbVarField(OdDbFields& f, int code, OdString& v) { f.text(code, v); }
+inline void odDbVarField(OdDbFields& f, int code, OdCmColor& v) { f.indexColor(code, v); }
+inline void odDbVarField(OdDbFields& f, int code, OdGePoint2d& v) { f.point2d(code, v); }
+inline void odDbVarField(OdDbFields& f, int code, OdGePoint3d& v) { f.point(code, v); }
+inline void odDbVarField(OdDbFields& f, int code, OdDbObjectId& v) {
+  f.ref(code, v, OdDbFields::kHardPointer);
+}
 
 // Sets a variable after checking its range.
 template <class Vars, class T>

@@ -6,6 +6,7 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbFieldTape.h"
 #include "kit/database/OdDbMaterial.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
@@ -36,8 +37,8 @@ OdDbFields::Table kindOf(const OdDbSymbolTable& table) {
 // Of an entity of a foreign class only its picture can be taken along.
 OdDbObjectPtr pictureOf(const OdDbProxyEntity& entity) {
   const auto copy = odNew<OdDbProxyEntity>();
-  copy->foreign.className = entity.foreign.className;
-  copy->foreign.dxfName = entity.foreign.dxfName;
+  copy->foreign()->className = entity.foreign()->className;
+  copy->foreign()->dxfName = entity.foreign()->dxfName;
   return copy;
 }
 
@@ -50,6 +51,8 @@ OdDbObjectId OdDbIdMapping::reserve(OdDbObjectId source) {
 
 void OdDbIdMapping::cloneEntities(const std::vector<OdDbObjectId>& entities,
                                   OdDbBlockTableRecord& into) {
+  if (entities.empty()) return;
+  const OdDbMeshVertices ofMeshes(*entities.front().database());  // they are copied field by field
   for (OdDbObjectId id : entities) reserve(id);
   cloneList(entities, into);
   while (!unfilledBlocks_.empty()) {
@@ -58,6 +61,8 @@ void OdDbIdMapping::cloneEntities(const std::vector<OdDbObjectId>& entities,
     cloneList(block.get<OdDbBlockTableRecord>()->entities(),
               *ids_[block].get<OdDbBlockTableRecord>());
   }
+  for (const auto& [from, copy] : ids_)
+    if (auto* mesh = copy.get<OdDbVertexMesh>()) mesh->afterLoad();
 }
 
 void OdDbIdMapping::cloneList(const std::vector<OdDbObjectId>& entities,

@@ -1,13 +1,17 @@
-// The header of R13 and R14 has no place for the drawing's unit and for some of what decides how a
-// dimension reads. Such files carry these as texts in "AcDbVariableDictionary", which programs of
-// that time keep without looking at it.
+// What old releases have no place for: the drawing's unit, how dimensions read, layers that aren't
+// plotted, long names, true colours. Programs put it into extended records and data when they save
+// for an older release, whose programs keep those without looking at them.
 #pragma once
 
 #include "kit/database/OdDb.h"
+#include "kit/runtime/OdString.h"
 
 class OdDbDatabase;
+class OdDbSymbolTableRecord;
 
-// Before such a file is written.
+// Before a file is written.
 void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version);
+// The name that a record had before the release asked for another one.
+void odDbStoreLaterName(OdDbSymbolTableRecord& record, const OdString& name);
 // After one was read; nonsense is ignored.
 void odDbTakeLaterVariables(OdDbDatabase& database);

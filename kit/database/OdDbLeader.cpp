@@ -41,14 +41,15 @@ void OdDbLeader::fields(OdDbFields& f) {
   f.vector(210, normal_);
   f.vector(211, xDirection_);
   f.vector(212, blockOffset_);
-  const bool r2010 = f.since(OdDb::kR2010);
-  if (f.since(OdDb::kR14) && !(r2010 && layoutVariant & 2)) f.vector(213, textOffset_);
+  // Since 2010 they may have the text's size like earlier ones, and lack its offset.
+  const int variant = f.since(OdDb::kR2010) ? f.variant(4) : 1;
+  if (f.since(OdDb::kR14) && !(variant & 2)) f.vector(213, textOffset_);
   const OdDbDimVars vars = f.reading() || f.since(OdDb::kR2000) ? OdDbDimVars() : dimVars();
   if (!f.since(OdDb::kR2000)) {
     double gap = vars.DIMGAP * vars.DIMSCALE;
     f.real(0, gap);
   }
-  if (!r2010 || layoutVariant & 1) {
+  if (variant & 1) {
     f.real(40, textHeight_);
     f.real(41, textWidth_);
   }

@@ -16,9 +16,6 @@ class OdDbLeader : public OdDbDimStyled {
   OdGeVector3d normal() const override { return normal_; }
   void setNormal(const OdGeVector3d& n) { normal_ = n.normal(); }
 
-  // For a reader of DWG files since 2010, bits: 1 they have the text's size like earlier ones, 2
-  // they lack its offset.
-  int layoutVariant = 0;
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;

@@ -2,8 +2,8 @@
 
 #include <QList>
 
-#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/modeler/OdModelerBody.h"
 
 ODRX_DEFINE(OdDbModelerGeometry)
@@ -156,16 +156,8 @@ OdResult OdDb3dSolid::explode(std::vector<OdDbEntityPtr>& into) const {
     for (const OdModelerMesh& from : all) {
       OdSmartPtr<OdDbPolyFaceMesh> mesh = odNew<OdDbPolyFaceMesh>();
       mesh->setPropertiesFrom(this);
-      for (const OdGePoint3d& p : from.points) {
-        OdSmartPtr<OdDbPolyFaceMeshVertex> vertex = odNew<OdDbPolyFaceMeshVertex>();
-        vertex->setPosition(p);
-        mesh->appendVertex(vertex);
-      }
-      for (const OdModelerMesh::Face& f : from.faces) {
-        OdSmartPtr<OdDbFaceRecord> face = odNew<OdDbFaceRecord>();
-        for (int i = 0; i < 4; ++i) face->setVertexAt(i, f.corners[i]);
-        mesh->appendVertex(face);
-      }
+      for (const OdGePoint3d& p : from.points) mesh->points.append(p);
+      for (const OdModelerMesh::Face& face : from.faces) mesh->appendLoop(face.corners, 4);
       into.push_back(mesh);
     }
   } catch (const OdError&) {

@@ -9,6 +9,7 @@
 #include "kit/database/OdResBuf.h"
 
 class OdDbFields;
+struct OdDbForeignData;
 
 // Objects that belong to one entity and follow it in a file: vertices, attributes, and their end
 // mark.
@@ -49,8 +50,13 @@ class OdDbObject : public OdRxObject {
 
   // The data of this class, stated once for all formats; see OdDbFields.h.
   virtual void fields(OdDbFields&) {}
+  // In DXF files, what all objects of a family have in front of that.
+  virtual void sharedFields(OdDbFields&) {}
   // The class under which a file gets the object; it goes with what fields() writes.
   virtual const OdRxClass* saveAs(const OdDbFields&) const { return isA(); }
+  // What is carried of an object whose class is unknown; null for all others.
+  virtual OdDbForeignData* foreign() { return nullptr; }
+  const OdDbForeignData* foreign() const { return const_cast<OdDbObject*>(this)->foreign(); }
   // Called once when the whole drawing has been read.
   virtual void afterLoad() {}
   virtual OdDbSubObjects* subObjects() { return nullptr; }

@@ -1,7 +1,5 @@
 #include "kit/database/OdDbProxy.h"
 
-#include <cstring>
-
 #include "kit/database/OdDbDatabase.h"
 #include "kit/graphics/OdGiProxyGraphics.h"
 
@@ -9,13 +7,22 @@ ODRX_DEFINE(OdDbProxyObject)
 ODRX_DEFINE(OdDbProxyEntity)
 ODRX_DEFINE(OdDbArcAlignedText)
 
-void OdDbForeignData::fields(OdDbFields& f, const char* marker) {
-  // Data that came as groups are kept with the object and need no fields.
-  if (f.dwg() || (f.reading() && !isProxy) || (!f.reading() && data.empty())) return;
-  f.subclass(marker);
+void OdDbProxyObject::fields(OdDbFields& f) {
+  if (!data_.hasFields(f)) return;
+  f.subclass("AcDbProxyObject");
+  data_.fields(f, 499);
+}
+
+void OdDbProxyEntity::fields(OdDbFields& f) {
+  if (!data_.hasFields(f)) return;
+  f.subclass("AcDbProxyEntity");
+  if (f.reading()) pictureField(f);  // some files have it here
+  data_.fields(f, 498);
+}
+
+void OdDbForeignData::fields(OdDbFields& f, int type) {
   const std::vector<OdDbClassEntry>& classes = f.database()->classes;
-  int type = std::strcmp(marker, "AcDbProxyEntity") == 0 ? 498 : 499, original = 0,
-      format = version, isDxf = 0;
+  int original = 0, format = version, isDxf = 0;
   for (size_t i = 0; i < classes.size(); ++i)
     if (classes[i].cppName == className) original = 500 + int(i);
   f.int32(90, type);

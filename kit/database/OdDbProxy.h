@@ -5,6 +5,7 @@
 
 #include "kit/database/OdDb.h"
 #include "kit/database/OdDbEntity.h"
+#include "kit/database/OdDbFields.h"
 
 struct OdDbForeignData {
   OdString className, dxfName;  // as the drawing's class section names them
@@ -21,24 +22,36 @@ struct OdDbForeignData {
   std::vector<Reference> references;
 
   // The groups of a DXF file's proxy, whose data are those of a DWG file.
-  void fields(OdDbFields& f, const char* marker);
+  void fields(OdDbFields& f, int proxyType);
+  // Data that came as groups are kept with the object and need no fields.
+  bool hasFields(const OdDbFields& f) const {
+    return f.dxf() && (f.reading() ? isProxy : !data.empty());
+  }
 };
 
 class OdDbProxyObject : public OdDbObject {
   ODDB_DECLARE(OdDbProxyObject, OdDbObject)
-  OdDbForeignData foreign;
-  void fields(OdDbFields& f) override { foreign.fields(f, "AcDbProxyObject"); }
-  const OdString& originalClassName() const { return foreign.className; }
-  const OdString& originalDxfName() const { return foreign.dxfName; }
+  using OdDbObject::foreign;
+  OdDbForeignData* foreign() override { return &data_; }
+  void fields(OdDbFields& f) override;
+  const OdString& originalClassName() const { return data_.className; }
+  const OdString& originalDxfName() const { return data_.dxfName; }
+
+ private:
+  OdDbForeignData data_;
 };
 
 class OdDbProxyEntity : public OdDbEntity {
   ODDB_DECLARE(OdDbProxyEntity, OdDbEntity)
-  OdDbForeignData foreign;
-  void fields(OdDbFields& f) override { foreign.fields(f, "AcDbProxyEntity"); }
-  const OdString& originalClassName() const { return foreign.className; }
-  const OdString& originalDxfName() const { return foreign.dxfName; }
+  using OdDbObject::foreign;
+  OdDbForeignData* foreign() override { return &data_; }
+  void fields(OdDbFields& f) override;
+  const OdString& originalClassName() const { return data_.className; }
+  const OdString& originalDxfName() const { return data_.dxfName; }
   bool worldDraw(OdGiWorldDraw* draw) const override;
+
+ private:
+  OdDbForeignData data_;
 };
 
 class OdDbArcAlignedText : public OdDbProxyEntity {

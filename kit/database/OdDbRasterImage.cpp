@@ -129,7 +129,7 @@ void OdDbRasterImage::imageFields(OdDbFields& f, const char* marker) {
   f.byte(281, brightness_);
   f.byte(282, contrast_);
   f.byte(283, fade_);
-  if (f.dwg() && f.since(OdDb::kR2010) && !layoutVariant) f.flag(290, clipInverted_);
+  if (f.dwg() && f.since(OdDb::kR2010) && f.variant(2) == 0) f.flag(290, clipInverted_);
   if (f.dxf()) f.ref(360, reactor_, OdDbFields::kHardOwner);
   if (!f.reading() && clip_.isEmpty()) clip_ = {{-0.5, -0.5}, {size_.x - 0.5, size_.y - 0.5}};
   int type = clip_.size() > 2 ? 2 : 1;

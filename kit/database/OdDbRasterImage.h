@@ -73,8 +73,6 @@ class OdDbRasterImage : public OdDbImage {
   bool isClipped() const { return clipping_; }
   OdGePoint3dArray getVertices() const;  // of what is shown of it, in the world
 
-  // For a reader of DWG files since 2010: 1 when they lack what turns the clip boundary round.
-  int layoutVariant = 0;
   OdGeVector3d normal() const override;
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;

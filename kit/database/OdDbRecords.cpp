@@ -1,5 +1,6 @@
 #include "kit/database/OdDbRecords.h"
 
+#include "kit/database/OdDbArrowheads.h"
 #include "kit/database/OdDbDatabase.h"
 
 ODRX_DEFINE(OdDbLayerTableRecord)
@@ -144,6 +145,26 @@ void OdDbTextStyleTableRecord::setFont(const Font& font) {
   setXData(chain);
 }
 
+// Most programs find a typeface by its file.
+static OdString fontFileOf(const OdString& typeface) {
+  static constexpr const char* kFiles[][2] = {{"", "txt"},
+                                              {"Arial Black", "ariblk.ttf"},
+                                              {"Arial Narrow", "arialn.ttf"},
+                                              {"Arial Unicode MS", "arialuni.ttf"},
+                                              {"Century Gothic", "gothic.ttf"},
+                                              {"Comic Sans MS", "comic.ttf"},
+                                              {"Courier New", "cour.ttf"},
+                                              {"Lucida Console", "lucon.ttf"},
+                                              {"Microsoft Sans Serif", "micross.ttf"},
+                                              {"Segoe UI", "segoeui.ttf"},
+                                              {"Times New Roman", "times.ttf"},
+                                              {"Trebuchet MS", "trebuc.ttf"},
+                                              {"Wingdings", "wingding.ttf"}};
+  for (const auto& [name, file] : kFiles)
+    if (odEqualNoCase(typeface, name)) return file;
+  return typeface.toLower() + ".ttf";
+}
+
 void OdDbTextStyleTableRecord::fields(OdDbFields& f) {
   nameFields(f, "AcDbTextStyleTableRecord", shapeFile_ | vertical_ << 2);
   if (f.dxf()) {
@@ -162,9 +183,9 @@ void OdDbTextStyleTableRecord::fields(OdDbFields& f) {
   f.angle(50, oblique_);
   f.byte(71, generation_);
   f.real(42, priorSize_);
-  // A style without a typeface can't do without a file, nor can one in a release that has none.
-  const bool needsFile = !shapeFile_ && (!f.since(OdDb::kR13) || font().typeface.isEmpty());
-  if (OdString usual = "txt"; !f.reading() && fileName_.isEmpty() && needsFile)
+  // No style can do without a file, and releases before R13 know no typefaces.
+  if (OdString usual = fontFileOf(f.since(OdDb::kR13) ? font().typeface : OdString());
+      !f.reading() && fileName_.isEmpty() && !shapeFile_)
     f.text(3, usual);
   else
     f.text(3, fileName_);
@@ -313,16 +334,7 @@ static void oldDimVarFields(OdDbFields& f, OdDbDimVars& v) {
     f.real(0, *x);
   f.text(0, v.DIMPOST);
   f.text(0, v.DIMAPOST);
-  const OdDbSymbolTable* blocks = f.database()->table(OdDbFields::kBlocks);
-  for (OdDbObjectId* x : {&v.DIMBLK, &v.DIMBLK1, &v.DIMBLK2}) {
-    const auto* block = x->get<OdDbSymbolTableRecord>();
-    OdString name = block ? block->getName() : OdString();
-    f.text(0, name);
-    if (!f.reading()) continue;
-    // The standard arrowheads are named without the underscore that their blocks have.
-    *x = blocks ? blocks->getAt(name.isEmpty() || blocks->has(name) ? name : '_' + name)
-                : OdDbObjectId();
-  }
+  for (OdDbObjectId* x : {&v.DIMBLK, &v.DIMBLK1, &v.DIMBLK2}) odDbArrowField(f, 0, *x);
   for (OdCmColor* x : {&v.DIMCLRD, &v.DIMCLRE, &v.DIMCLRT}) f.indexColor(0, *x);
 }
 
@@ -330,29 +342,12 @@ void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars) {
   if (f.dwg() && !f.since(OdDb::kR2000)) return oldDimVarFields(f, vars);
   for (const OdDbDimVar& v : odDbDimVars()) {
     if (!f.since(v.since) || (f.dxf() && !v.code)) continue;
-    std::visit(
-        [&](auto member) {
-          auto& value = vars.*member;
-          using T = std::decay_t<decltype(value)>;
-          if constexpr (std::is_same_v<T, bool>)
-            f.flag(v.code, value);
-          else if constexpr (std::is_same_v<T, int>)
-            f.int16(v.code, value);
-          else if constexpr (std::is_same_v<T, double>)
-            f.real(v.code, value);
-          else if constexpr (std::is_same_v<T, OdString>)
-            f.text(v.code, value);
-          else if constexpr (std::is_same_v<T, OdDbObjectId>) {
-            // Before 2000 DXF files name arrow blocks.
-            const int name = v.code - 342 + 5;
-            if (f.dxf() && !f.since(OdDb::kR2000) && v.code >= 342 && v.code <= 344)
-              f.record(name, value, OdDbFields::kBlocks);
-            else
-              f.ref(v.code, value, OdDbFields::kHardPointer);
-          } else if constexpr (std::is_same_v<T, OdCmColor>)
-            f.indexColor(v.code, value);
-        },
-        v.member);
+    constexpr int kArrow = 342, kOldArrow = 5;  // and the two that follow
+    if (f.dxf() && !f.since(OdDb::kR2000) && v.target == OdDbFields::kBlocks)
+      odDbArrowField(f, v.code - kArrow + kOldArrow,
+                     vars.*std::get<OdDbObjectId OdDbDimVars::*>(v.member));
+    else
+      std::visit([&](auto member) { odDbVarField(f, v.code, vars.*member); }, v.member);
   }
 }
 

@@ -176,7 +176,7 @@ void OdDbSpline::fields(OdDbFields& f) {
     f.int32(0, knotRule);
     if (f.reading()) {
       const bool saysFit = methodFlags_ & (kFitMethod | kUsesKnotRule) && knotRule != kCustomKnots;
-      const bool hasFit = saysFit != (layoutVariant == 1);
+      const bool hasFit = saysFit == (f.variant(2) == 0);
       scenario = hasFit ? kByFitPoints : kByControlPoints;
       if (hasFit) knotParameterization_ = knotRule;
       nurbs_.closed = methodFlags_ & kClosed;

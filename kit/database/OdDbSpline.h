@@ -38,9 +38,6 @@ class OdDbSpline : public OdDbCurve {
   }
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
-  // For a reader of DWG files since 2013: 1 when their flags mean the other of the two.
-  int layoutVariant = 0;
-
  private:
   // Whether the fit points alone say it all: DWG files hold one of the two.
   bool followsFitPoints() const;

@@ -18,6 +18,20 @@ ODRX_DEFINE(OdDbDimStyleTable)
 ODRX_DEFINE(OdDbViewportTable)
 ODRX_DEFINE(OdDbBlockTable)
 
+const OdDbTableKind& odDbTableKind(int kind) {
+  static constexpr OdDbTableKind kKinds[OdDbFields::kTableCount] = {
+      {"AcDbBlockTable", "AcDbBlockTableRecord", "BLOCK_RECORD", 0x30, OdDb::kR13},
+      {"AcDbLayerTable", "AcDbLayerTableRecord", "LAYER", 0x32, OdDb::kR9},
+      {"AcDbTextStyleTable", "AcDbTextStyleTableRecord", "STYLE", 0x34, OdDb::kR9},
+      {"AcDbLinetypeTable", "AcDbLinetypeTableRecord", "LTYPE", 0x38, OdDb::kR9},
+      {"AcDbViewTable", "AcDbViewTableRecord", "VIEW", 0x3C, OdDb::kR9},
+      {"AcDbUCSTable", "AcDbUCSTableRecord", "UCS", 0x3E, OdDb::kR10},
+      {"AcDbViewportTable", "AcDbViewportTableRecord", "VPORT", 0x40, OdDb::kR10},
+      {"AcDbRegAppTable", "AcDbRegAppTableRecord", "APPID", 0x42, OdDb::kR12},
+      {"AcDbDimStyleTable", "AcDbDimStyleTableRecord", "DIMSTYLE", 0x44, OdDb::kR12}};
+  return kKinds[kind];
+}
+
 void OdDbSymbolTableRecord::setName(const OdString& name) {
   OdDbSymbolTable* table = ownerId().get<OdDbSymbolTable>();
   if (!table) {

@@ -13,6 +13,15 @@ OdString odDbUnnumbered(const OdString& name);
 // A name that every table takes; empty when nothing is left of it.
 OdString odDbValidName(const OdString& name);
 
+// What files call a kind of table and its records.
+struct OdDbTableKind {
+  const char *table, *record;  // their classes
+  const char* dxfName;
+  int dwgType;  // the table's number in DWG files; that of its records is the next one
+  OdDb::DwgVersion dxfSince;  // the first release whose DXF files have it
+};
+const OdDbTableKind& odDbTableKind(int kind);  // OdDbFields::Table
+
 class OdDbSymbolTableRecord : public OdDbObject {
   ODRX_DECLARE(OdDbSymbolTableRecord, OdDbObject)
   const OdString& getName() const { return name_; }

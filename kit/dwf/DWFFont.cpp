@@ -44,7 +44,8 @@ DWFFontFace dwfFontFace(const std::vector<uint8_t>& font) {
       file.seek(kNameAt);
       OdByteReader name = file.part(file.u16());
       face.family = odDecode(reinterpret_cast<const char*>(name.data()), qsizetype(name.size()),
-                             kCodePageUtf16);
+                             kCodePageUtf16)
+                        .section(QChar(0), 0, 0);
     } else {
       const uint32_t style = big16(table(file, "head").slice(kStyleInHead, 2).data());
       face.bold = style & kBold;

@@ -305,6 +305,8 @@ void DWFSection::readDescriptor(DWFPackageReader& reader) {
             a.ref("units") == QLatin1String("mm") ? DWFPaper::kMillimeters : DWFPaper::kInches;
       }
       if (!a.ref("color").isEmpty()) paper_.color = readColor(a.ref("color"));
+    } else if (xml.name() == QLatin1String("Units")) {
+      units_ = a("type");
     } else if (isResource(xml.name())) {
       DWFResource r = readResource(xml.name(), a);
       if (!reader.has(r.href) && reader.has(folder + r.href)) r.href = folder + r.href;

@@ -64,11 +64,15 @@ class DWFSection {
   const DWFResource* resourceById(const OdString& objectId) const;
   const DWFResource* resourceByHref(const OdString& href) const;
   const DWFPaper& paper() const { return paper_; }
+  const OdString& units() const {
+    return units_;
+  }  // of a model, as in "mm"; empty where not stated
 
  private:
   friend class DWFPackageReader;
   std::vector<DWFProperty> properties_;
   DWFPaper paper_;
+  OdString units_;
   OdString folder_;  // of the descriptor, with the last separator
 };
 

@@ -85,25 +85,27 @@ void TK_Visibility::read(HsfReader& in) {
   }
 }
 
-// Which options are stated, which of them are on, and the values of those.
+// Which options are stated and which of them are on, byte by byte in turns; then the values of
+// those.
 void TK_Text_Font::read(HsfReader& in) {
-  constexpr uint32_t kSizeTolerance = 0x4, kSecondByte = 0x80, kTwoMoreBytes = 0x8000;
-  uint32_t mask = 0, value = 0;
-  for (uint32_t* bits : {&mask, &value}) {
-    *bits = in.u8();
-    if (mask & kSecondByte) *bits |= uint32_t(in.u8()) << 8;
-    if (mask & kTwoMoreBytes) *bits |= uint32_t(in.u16()) << 16;
+  constexpr uint32_t kSizeTolerance = 0x4, kTransforms = 0x8, kSecondByte = 0x80;
+  uint32_t mask = in.u8(), value = in.u8();
+  if (mask & kSecondByte) {
+    mask |= uint32_t(in.u8()) << 8;
+    value |= uint32_t(in.u8()) << 8;
   }
   options = mask & value;
   if (options & Names) names = in.name();
   if (options & Size) size = readMeasure(in);
   if (options & kSizeTolerance) readMeasure(in);
+  if (options & kTransforms) in.skip(1);
   if (options & Rotation) rotation = in.f32();
   if (options & Slant) slant = in.f32();
   if (options & Width_Scale) widthScale = in.f32();
   if (options & Extra_Space) extraSpace = readMeasure(in);
-  constexpr uint32_t kKnown = Names | Size | kSizeTolerance | Rotation | Slant | Width_Scale |
-                              kSecondByte | Extra_Space | Strikethrough | Underline | Overline;
+  constexpr uint32_t kKnown = Names | Size | kSizeTolerance | kTransforms | Rotation | Slant |
+                              Width_Scale | kSecondByte | Extra_Space | Strikethrough | Underline |
+                              Overline;
   if (mask & ~kKnown) in.end = HsfReader::kHereOrLater;
 }
 
@@ -184,6 +186,7 @@ HsfHandlers hsfDefaultHandlers() {
   serve<TK_Color_RGB>(all, {TKE_Color_RGB});
   serve<TK_Visibility>(all, {TKE_Visibility});
   serve<TK_Text_Font>(all, {TKE_Text_Font});
+  serve<TK_Text_Alignment>(all, {TKE_Text_Alignment});
   serve<TK_Camera>(all, {TKE_Camera, TKE_View});
   serve<TK_Polypoint>(all, {TKE_Polygon, TKE_Polyline});
   serve<TK_Line>(all, {TKE_Line});

@@ -19,7 +19,8 @@ enum TK_Geometry : uint32_t {
 };
 constexpr TK_Geometry kW3dKinds[] = {TKO_Geo_Face, TKO_Geo_Line, TKO_Geo_Marker, TKO_Geo_Text};
 
-using HsfColor = std::array<uint8_t, 3>;  // red, green, blue
+using HsfColor = std::array<uint8_t, 3>;      // red, green, blue
+using HsfEdge = std::pair<int32_t, int32_t>;  // the places of its ends, the lesser one first
 
 // Holds what was read last of its opcode. A handler may serve several opcodes of one layout.
 class BBaseOpcodeHandler {
@@ -78,6 +79,11 @@ struct TK_Text_Font : BBaseOpcodeHandler {
   float size = 0, rotation = 0, slant = 0, widthScale = 1, extraSpace = 0;
   void read(HsfReader& in) override;
 };
+// Where texts lie at their position.
+struct TK_Text_Alignment : BBaseOpcodeHandler {
+  bool isBelow = false;  // with the upper left corner there, not the start of the base line
+  void read(HsfReader& in) override { isBelow = in.u8() == 1; }
+};
 struct TK_Camera : BBaseOpcodeHandler {
   OdGePoint3d position, target;
   OdGeVector3d up;
@@ -118,6 +124,8 @@ struct TK_Shell : BBaseOpcodeHandler {
   // hole in the face before it.
   std::vector<int32_t> faces;
   std::vector<std::optional<HsfColor>> faceColors;  // for each face and hole, or empty
+  std::vector<HsfEdge> hiddenEdges;                 // sorted
+  void clear();
   void read(HsfReader& in) override;
 };
 // Rows and columns of points, as triangles.

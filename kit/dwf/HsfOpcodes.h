@@ -111,5 +111,6 @@ enum TK_Opcode : uint8_t {
   TKE_Text_Path = 124,
   TKE_View = 125,
   TKE_Color_RGB = 126,
-  TKE_Delete_Object = 127
+  TKE_Delete_Object = 127,
+  TKE_Package_Picture = 224  // of textures
 };

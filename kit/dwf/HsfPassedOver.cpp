@@ -50,6 +50,12 @@ void comment(HsfReader& in) {
 
 void attributesOfGeometry(HsfReader& in) { in.stream.inAttributesOfGeometry = true; }
 
+// Its name, width and height, and the bits of a pixel.
+void pictureOfPackage(HsfReader& in) {
+  in.name();
+  in.skip(2 * kLong + kByte);
+}
+
 enum BoundingShape { kBox, kSphere };
 
 void bounding(HsfReader& in) { in.skip(in.u8() == kBox ? 2 * kPoint : kPoint + kFloat); }
@@ -133,7 +139,6 @@ const Layout kLayouts[] = {
     {TKE_Face_Pattern, fixed<kByte>},
     {TKE_Window_Pattern, fixed<kByte>},
     {TKE_Marker_Symbol, fixed<kByte>},
-    {TKE_Text_Alignment, fixed<kByte>},
     {TKE_Window_Frame, fixed<kByte>},
     {TKE_Handedness, fixed<kByte>},
     {TKE_Edge_Pattern, atLeast<kShort>},
@@ -162,6 +167,7 @@ const Layout kLayouts[] = {
     {TKE_Glyph_Definition, nameAndMore},
     {TKE_Line_Style, nameAndMore},
     {TKE_Image, atLeast<kPoint + kByte + 2 * kLong>},
+    {TKE_Package_Picture, pictureOfPackage},
     // Lights
     {TKE_Distant_Light, atLeast<kPoint>},
     {TKE_Local_Light, atLeast<kPoint>},

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "kit/dwf/HsfConnectivity.h"
 #include "kit/dwf/HsfHandlers.h"
 
 namespace {
@@ -27,11 +28,12 @@ enum Flags : uint32_t {
 enum Attribute : uint8_t {
   kNoMoreAttributes = 0,
   kPackedNormals = 1,
+  kTexturePoints = 28,
   kColorsOfAllFaces = 33,
   kColorsOfSomeFaces = 34,
   kVisibilityOfAllEdges = 77
 };
-constexpr uint8_t kSimplePacking = 1;
+constexpr uint8_t kSimplePacking = 1, kConnectivityPacking = 5;
 constexpr uint8_t kColorBits = 8;
 constexpr uint64_t kWordBits = 32;
 constexpr uint64_t kPointSize = 3 * sizeof(float);
@@ -156,14 +158,29 @@ std::vector<int32_t> trianglesOfStrips(const std::vector<int32_t>& strips) {
   return faces;
 }
 
-size_t countEdges(const std::vector<int32_t>& faces) {
-  std::vector<std::pair<int32_t, int32_t>> edges;
+// Sorted, each as often as faces have it.
+std::vector<HsfEdge> edgesOf(const std::vector<int32_t>& faces) {
+  std::vector<HsfEdge> edges;
   forEachLoop(faces, [&](const int32_t* corners, size_t n, bool) {
     for (size_t i = 0; i < n; ++i)
       edges.emplace_back(std::minmax(corners[i], corners[(i + 1) % n]));
   });
   std::sort(edges.begin(), edges.end());
-  return size_t(std::unique(edges.begin(), edges.end()) - edges.begin());
+  return edges;
+}
+
+// A byte for each edge in their order, 0 for a hidden one. That order is lost in shells that were
+// packed by connectivity: they hide what lies between two faces.
+bool readHiddenEdges(HsfReader& in, bool isInOrder, TK_Shell& shell) {
+  const std::vector<HsfEdge> edges = edgesOf(shell.faces);
+  for (auto edge = edges.begin(); edge != edges.end();) {
+    const auto next = std::upper_bound(edge, edges.end(), *edge);
+    const uint8_t isSeen = in.u8();
+    if (isSeen > 1) return false;
+    if (isInOrder ? !isSeen : next - edge > 1) shell.hiddenEdges.push_back(*edge);
+    edge = next;
+  }
+  return true;
 }
 
 // For some faces: how many, and which, in as few bytes as the number of faces needs. Then, as for
@@ -204,7 +221,11 @@ bool skipSamplesOfPoints(HsfReader& in, uint64_t points) {
 }
 
 // False where the attribute has a form that is not known.
-bool readAttribute(HsfReader& in, uint8_t attribute, TK_Shell& shell) {
+bool readAttribute(HsfReader& in, uint8_t attribute, uint32_t flags, TK_Shell& shell) {
+  if (attribute == kTexturePoints) {  // so many numbers for each point
+    in.skip(uint64_t(in.u8()) * sizeof(float) * uint64_t(shell.points.size()));
+    return true;
+  }
   in.skip(1);  // its packing
   switch (attribute) {
     case kPackedNormals:
@@ -214,21 +235,18 @@ bool readAttribute(HsfReader& in, uint8_t attribute, TK_Shell& shell) {
     case kColorsOfAllFaces:
     case kColorsOfSomeFaces:
       return readFaceColors(in, attribute == kColorsOfAllFaces, shell);
-    case kVisibilityOfAllEdges: {
-      OdByteReader flags = in.part(countEdges(shell.faces));
-      return std::all_of(flags.data(), flags.data() + flags.size(),
-                         [](uint8_t f) { return f <= 1; });
-    }
+    case kVisibilityOfAllEdges:
+      return readHiddenEdges(in, !(flags & kPackedByConnectivity), shell);
     default:
       return skipSamplesOfPoints(in, uint64_t(shell.points.size()));
   }
 }
 
-void readAttributes(HsfReader& in, TK_Shell& shell) {
+void readAttributes(HsfReader& in, uint32_t flags, TK_Shell& shell) {
   std::array<bool, 256> met{};
   for (uint8_t attribute = in.u8(); attribute != kNoMoreAttributes; attribute = in.u8()) {
     const uint64_t start = in.tell();
-    if (std::exchange(met[attribute], true) || !readAttribute(in, attribute, shell)) {
+    if (std::exchange(met[attribute], true) || !readAttribute(in, attribute, flags, shell)) {
       in.seek(start);
       in.end = HsfReader::kAfterAZero;
       return;
@@ -239,7 +257,7 @@ void readAttributes(HsfReader& in, TK_Shell& shell) {
 bool readPointsAndFaces(HsfReader& in, uint32_t flags, TK_Shell& shell) {
   if (flags & kCollection) return false;
   if (flags & kPackedByConnectivity) {
-    in.skip(1);
+    if (in.u8() == kConnectivityPacking) return hsfReadSurface(in, shell.points, shell.faces);
     in.skip(in.u32());
     return false;
   }
@@ -254,10 +272,15 @@ bool readPointsAndFaces(HsfReader& in, uint32_t flags, TK_Shell& shell) {
 
 }  // namespace
 
-void TK_Shell::read(HsfReader& in) {
+void TK_Shell::clear() {
   points.clear();
   faces.clear();
   faceColors.clear();
+  hiddenEdges.clear();
+}
+
+void TK_Shell::read(HsfReader& in) {
+  clear();
   const Head head = readHead(in);
   if (head.flags & kNull) return;
   if (head.flags & kBoundingOnly) return in.skip(2 * kPointSize);
@@ -266,15 +289,13 @@ void TK_Shell::read(HsfReader& in) {
     in.end = unknownEnd(head.flags);
     if (head.isFinest) in.leftOut = kPackedShells;
   } else if (head.flags & kHasAttributes) {
-    readAttributes(in, *this);
+    readAttributes(in, head.flags, *this);
   }
   if (!isRead || !head.isFinest) points.clear();
 }
 
 void TK_Mesh::read(HsfReader& in) {
-  points.clear();
-  faces.clear();
-  faceColors.clear();
+  clear();
   const Head head = readHead(in);
   const uint64_t rows = in.u32(), columns = in.u32(), size = rows * columns;
   bool isRead = true;
@@ -292,7 +313,7 @@ void TK_Mesh::read(HsfReader& in) {
       faces.insert(faces.end(), {3, corner, corner + 1, above});
       faces.insert(faces.end(), {3, above, corner + 1, above + 1});
     }
-    if (head.flags & kHasAttributes) readAttributes(in, *this);
+    if (head.flags & kHasAttributes) readAttributes(in, head.flags, *this);
   }
   if (!isRead || !head.isFinest) points.clear();
 }
@@ -300,8 +321,7 @@ void TK_Mesh::read(HsfReader& in) {
 void TK_Cylinder::read(HsfReader& in) {
   enum { kFirstCap = 1, kSecondCap = 2 };
   constexpr int kSides = 24;
-  points.clear();
-  faces.clear();
+  clear();
   const OdGePoint3d ends[2] = {in.point(), in.point()};
   const double radius = in.f32();
   const uint8_t caps = in.u8();

@@ -11,7 +11,7 @@ constexpr char kCutShort[] = "the stream ends before the model does";
 
 bool isAttribute(int opcode) {
   return opcode == TKE_Color || opcode == TKE_Color_RGB || opcode == TKE_Visibility ||
-         opcode == TKE_Modelling_Matrix || opcode == TKE_Text_Font;
+         opcode == TKE_Modelling_Matrix || opcode == TKE_Text_Font || opcode == TKE_Text_Alignment;
 }
 
 }  // namespace

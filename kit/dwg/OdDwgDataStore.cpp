@@ -52,7 +52,7 @@ class Store {
     // Long data are cut into pages, each in a segment of its own.
     data.skip(8);
     const uint32_t pages = data.u32();
-    data.skip(16);
+    data.skip(20);
     std::vector<uint8_t> joined;
     for (uint64_t n = data.checkedCount(pages, 8); n--;) {
       OdByteReader page = content(data.u32());

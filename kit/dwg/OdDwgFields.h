@@ -3,7 +3,6 @@
 #pragma once
 
 #include <unordered_map>
-#include <unordered_set>
 
 #include "kit/database/OdDbFields.h"
 #include "kit/dwg/OdDwgBits.h"
@@ -20,7 +19,12 @@ class OdDwgFields : public OdDbFields {
   // An entity's colour: an index with flags. True when a named colour follows among the references.
   virtual bool entityColor(OdCmColor& color, uint32_t& transparency) = 0;
   void embedded(OdDbEntity& entity) override;
+  int variant(int count) override {
+    layouts = count;
+    return layout;
+  }
 
+  int layout = 0, layouts = 1;  // the one that holds, and how many the class has
   const OdDwgRoots* roots = nullptr;                        // for entities
   std::unordered_map<OdDbObjectId, OdCmColor> namedColors;  // by the objects that hold them
 
@@ -86,11 +90,6 @@ class OdDwgFieldWriter final : public OdDwgFields {
   OdDwgBitWriter strings;  // since 2007
   OdDwgBitWriter handles;
   bool handlesInData = false;
-  std::unordered_set<const OdDbStub*> leftOut;  // objects that the release can't hold
-
-  bool holds(OdDbObjectId id) const override {
-    return OdDbFields::holds(id) && !leftOut.count(id.stub());
-  }
   void clear() { data.clear(), strings.clear(), handles.clear(); }
   // Since 2007: puts the texts behind the numbers.
   void endStrings();

@@ -7,7 +7,7 @@
 
 // The objects that a drawing is entered by. They stand among the header variables.
 struct OdDwgRoots {
-  OdDbObjectId tables[9];  // by OdDbFields::Table
+  OdDbObjectId tables[OdDbFields::kTableCount];  // by OdDbFields::Table
   OdDbObjectId viewportHeaders, groups, multilineStyles, namedObjects, layouts, plotSettings,
       plotStyles;
   OdDbObjectId materials, colors, visualStyles, paperSpace, modelSpace, byLayer, byBlock,

@@ -80,11 +80,11 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
             &h.LIMCHECK});
   if (!r2000 || r2004) unused.bit();
   flags(f, {&h.USRTIMER, &h.SKPOLY, &h.ANGDIR, &h.SPLFRAME});
-  if (!r2000) unused.bit(), unused.bit();
+  if (!r2000) unused.bit(true), unused.bit();  // attributes are asked for, without a dialog
   flags(f, {&h.MIRRTEXT, &h.WORLDVIEW});
   if (!r2000) unused.bit();
   flags(f, {&h.TILEMODE, &h.PLIMCHECK, &h.VISRETAIN});
-  if (!r2000) unused.bit();
+  if (!r2000) unused.bit(true);  // what is made into something else is removed
   flags(f, {&h.DISPSILH, &h.PELLIPSE});
   f.int16(0, h.PROXYGRAPHICS);
   if (!r2000) unused.int16(2);
@@ -140,10 +140,7 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
   }
   odDbDimVarFields(f, h);
 
-  for (int table : {OdDbFields::kBlocks, OdDbFields::kLayers, OdDbFields::kTextStyles,
-                    OdDbFields::kLinetypes, OdDbFields::kViews, OdDbFields::kUcs,
-                    OdDbFields::kViewports, OdDbFields::kRegApps, OdDbFields::kDimStyles})
-    f.ref(0, roots.tables[table], OdDbFields::kHardOwner);
+  for (OdDbObjectId& table : roots.tables) f.ref(0, table, OdDbFields::kHardOwner);
   if (!r2004) f.ref(0, roots.viewportHeaders, OdDbFields::kHardOwner);
   refs(f, {&roots.groups, &roots.multilineStyles});
   f.ref(0, roots.namedObjects, OdDbFields::kHardOwner);

@@ -2,183 +2,20 @@
 
 #include "kit/dwg/OdDwgR12Groups.h"
 
-// An entity begins with its type, flags, size, layer and options. The flags say which of the values
-// follow that all kinds have in common, the options which of its own.
-//
-// Some things differ without a flag for them: whether a flat line has heights, how wide the numbers
-// of styles are, and where the number of a sheet's viewport stands. But the values fill the entity,
-// so that way of reading is the right one that comes out at its end, with numbers that a drawing
-// can have.
+// Some things differ without a flag that says so: whether a flat line has heights, how wide the
+// numbers of styles are, and where the number of a sheet's viewport stands. But the values fill the
+// entity, so that way of reading is the right one that comes out at its end, with numbers that a
+// drawing can have.
 
 namespace {
 
 using E = OdDwgR12File::Entity;
 using F = OdDwgR12Field;
-
-struct Field {
-  uint16_t option;  // the bit that says that the value is there; 0: it always is
-  int16_t code;
-  F::Kind kind;
-};
-
-struct Layout {
-  const char* name;  // null: draws nothing
-  std::vector<Field> fields;
-};
-
-Layout attribute(const char* name, bool hasPrompt) {
-  Layout layout{name,
-                {{0, 10, F::kFlat},
-                 {0, 40, F::kReal},
-                 {0, 1, F::kText},
-                 {0, 3, F::kText},
-                 {0, 2, F::kText},
-                 {0, 70, F::kByte},
-                 {1, 73, F::kShort},
-                 {2, 50, F::kAngle},
-                 {4, 41, F::kReal},
-                 {8, 51, F::kAngle},
-                 {16, 7, F::kTextStyle},
-                 {32, 71, F::kByte},
-                 {64, 72, F::kByte},
-                 {128, 11, F::kFlat},
-                 {256, 210, F::kPoint},
-                 {512, 74, F::kByte}}};
-  if (!hasPrompt) layout.fields.erase(layout.fields.begin() + 3);
-  return layout;
-}
-
-// By type.
-const Layout kLayouts[] = {
-    {nullptr, {}},
-    {"LINE", {{0, 10, F::kPoint}, {0, 11, F::kPoint}, {1, 210, F::kPoint}}},
-    {"POINT", {{0, 10, F::kPoint}, {1, 210, F::kPoint}, {2, 50, F::kAngle}}},
-    {"CIRCLE", {{0, 10, F::kFlat}, {0, 40, F::kReal}, {1, 210, F::kPoint}}},
-    {"SHAPE",
-     {{0, 10, F::kFlat},
-      {0, 40, F::kReal},
-      {0, 2, F::kByte},
-      {1, 50, F::kAngle},
-      {2, 7, F::kTextStyle},
-      {4, 41, F::kReal},
-      {8, 51, F::kAngle},
-      {16, 39, F::kReal},
-      {32, 210, F::kPoint}}},
-    {"REPEAT", {}},
-    {"ENDREP", {}},
-    {"TEXT",
-     {{0, 10, F::kFlat},
-      {0, 40, F::kReal},
-      {0, 1, F::kText},
-      {1, 50, F::kAngle},
-      {2, 41, F::kReal},
-      {4, 51, F::kAngle},
-      {8, 7, F::kTextStyle},
-      {16, 71, F::kByte},
-      {32, 72, F::kByte},
-      {64, 11, F::kFlat},
-      {128, 210, F::kPoint},
-      {256, 73, F::kByte}}},
-    {"ARC",
-     {{0, 10, F::kFlat},
-      {0, 40, F::kReal},
-      {0, 50, F::kAngle},
-      {0, 51, F::kAngle},
-      {1, 210, F::kPoint}}},
-    {"TRACE",
-     {{0, 10, F::kFlat},
-      {0, 11, F::kFlat},
-      {0, 12, F::kFlat},
-      {0, 13, F::kFlat},
-      {1, 210, F::kPoint}}},
-    {nullptr, {}},
-    {"SOLID",
-     {{0, 10, F::kFlat},
-      {0, 11, F::kFlat},
-      {0, 12, F::kFlat},
-      {0, 13, F::kFlat},
-      {1, 210, F::kPoint}}},
-    {"BLOCK", {{0, 10, F::kFlat}, {2, 1, F::kText}, {4, 3, F::kText}}},
-    {"ENDBLK", {}},
-    {"INSERT",
-     {{0, 2, F::kBlock},
-      {0, 10, F::kFlat},
-      {1, 41, F::kReal},
-      {2, 42, F::kReal},
-      {4, 50, F::kAngle},
-      {8, 43, F::kReal},
-      {16, 70, F::kShort},
-      {32, 71, F::kShort},
-      {64, 44, F::kReal},
-      {128, 45, F::kReal},
-      {256, 210, F::kPoint}}},
-    attribute("ATTDEF", true),
-    attribute("ATTRIB", false),
-    {"SEQEND", {}},
-    {nullptr, {}},
-    {"POLYLINE",
-     {{1, 70, F::kByte},
-      {2, 40, F::kReal},
-      {4, 41, F::kReal},
-      {8, 210, F::kPoint},
-      {16, 71, F::kShort},
-      {32, 72, F::kShort},
-      {64, 73, F::kShort},
-      {128, 74, F::kShort},
-      {256, 75, F::kShort}}},
-    {"VERTEX",
-     {{1, 40, F::kReal},
-      {2, 41, F::kReal},
-      {4, 42, F::kReal},
-      {8, 70, F::kByte},
-      {16, 50, F::kAngle},
-      {32, 71, F::kShort},
-      {64, 72, F::kShort},
-      {128, 73, F::kShort},
-      {256, 74, F::kShort}}},
-    {"3DLINE", {{0, 10, F::kPoint}, {0, 11, F::kPoint}}},
-    {"3DFACE",
-     {{0, 10, F::kPoint},
-      {0, 11, F::kPoint},
-      {0, 12, F::kPoint},
-      {0, 13, F::kPoint},
-      {1, 70, F::kShort}}},
-    {"DIMENSION",
-     {{0, 2, F::kBlock},
-      {0, 10, F::kPoint},
-      {0, 11, F::kFlat},
-      {1, 12, F::kFlat},
-      {2, 70, F::kByte},
-      {4, 1, F::kText},
-      {8, 13, F::kPoint},
-      {16, 14, F::kPoint},
-      {32, 15, F::kPoint},
-      {64, 16, F::kFlat},
-      {128, 40, F::kReal},
-      {256, 50, F::kAngle},
-      {512, 51, F::kAngle},
-      {1024, 210, F::kPoint},
-      {2048, 52, F::kAngle},
-      {4096, 53, F::kAngle},
-      {8192, 3, F::kDimStyle}}},
-    {"VIEWPORT", {{0, 10, F::kPoint}, {0, 40, F::kReal}, {0, 41, F::kReal}, {0, 68, F::kShort}}}};
+using Layout = OdDwgR12Entity;
+using Field = Layout::Value;
 
 // What stays of a dimension when its measures can't be read: its picture.
 const Layout kPicture = {"INSERT", {{0, 2, F::kBlock}}};
-
-// What the flags of an entity say.
-enum Flag : uint8_t {
-  kHasColor = 1,
-  kHasLinetype = 2,
-  kHasHeight = 4,
-  kHasThickness = 8,
-  kHasHandle = 32,
-  kHasMore = 64  // another byte of flags
-};
-enum MoreFlag : uint8_t { kHasExtendedData = 2, kHasViewport = 4 };
-
-// A vertex that only joins others has no place.
-constexpr uint16_t kNoPlace = 0x4000;
 
 // What an entity doesn't say about its layout. Each is the other way when the bit is set.
 enum Way : unsigned {
@@ -236,25 +73,26 @@ void Reading::common() {
   in_.skip(2);
   out_.record(8, OdDwgR12File::kLayers, in_.u16());
   options_ = in_.u16();
-  if (flags & kHasColor) out_.number(62, in_.u8());
-  const uint8_t more = flags & kHasMore ? in_.u8() : 0;
-  const bool hasViewport = more & kHasViewport && !is(kNoViewport);
+  if (flags & Layout::kHasParts) out_.number(66, 1);
+  if (flags & Layout::kHasColor) out_.number(62, in_.u8());
+  const uint8_t more = flags & Layout::kHasMore ? in_.u8() : 0;
+  const bool hasViewport = more & Layout::kHasViewport && !is(kNoViewport);
   const bool isEarly = hasViewport && is(kEarlyViewport);
   if (isEarly) in_.skip(2);
-  if (more & kHasExtendedData) extended_ = in_.part(in_.u16());
-  if (flags & kHasLinetype)
+  if (more & Layout::kHasExtendedData) extended_ = in_.part(in_.u16());
+  if (flags & Layout::kHasLinetype)
     out_.record(6, OdDwgR12File::kLinetypes, is(kByteLinetype) ? in_.u8() : in_.u16());
   // Points in space have heights of their own, and the flag says that they are left out.
   const bool inSpace =
       type_ == E::kLine || type_ == E::kPoint || type_ == E::kLine3d || type_ == E::kFace;
-  const bool hasHeight = flags & kHasHeight;
+  const bool hasHeight = flags & Layout::kHasHeight;
   isFlat_ = inSpace && hasHeight;
   if ((hasHeight && !inSpace) != is(kOtherHeight)) height_ = out_.real(in_);
-  if (flags & kHasThickness) field({39, F::kReal});
-  if (flags & kHasHandle) out_.handle(5, in_.part(in_.u8()));
+  if (flags & Layout::kHasThickness) field({39, F::kReal});
+  if (flags & Layout::kHasHandle) out_.handle(5, in_.part(in_.u8()));
   if (hasViewport && !isEarly) in_.skip(2);
   // Viewports are on the sheet, and come first there: what marks them marks the others.
-  if (type_ == E::kViewport) out_.sheetFlags |= more & ~kHasExtendedData;
+  if (type_ == E::kViewport) out_.sheetFlags |= more & ~Layout::kHasExtendedData;
   if (type_ == E::kViewport || more & out_.sheetFlags) out_.number(67, 1);
 }
 
@@ -290,13 +128,13 @@ Fit Reading::run() {
     out_.text(0, layout_.name);
     common();
     if (type_ == E::kPolyline) out_.point(10, 0, 0, height_);
-    if (type_ == E::kVertex && !(options_ & kNoPlace) != is(kOtherPoints))
+    if (type_ == E::kVertex && !(options_ & Layout::kNoPlace) != is(kOtherPoints))
       out_.field({10, F::kFlat}, in_, height_);
-    for (const Field& f : layout_.fields) {
+    for (const Field& f : layout_.values) {
       if (f.option) fit = kInPart;  // what all of this kind have is there
       if (!f.option || options_ & f.option) field({f.code, f.kind});
     }
-    fit = in_.atEnd() || layout_.fields.empty() ? kWhole : kInPart;
+    fit = in_.atEnd() || layout_.values.empty() ? kWhole : kInPart;
   } catch (const OdError&) {  // the entity ends within a value
   }
   return out_.wereLikely() ? fit : fit == kWhole ? kOdd : kWrong;
@@ -345,10 +183,10 @@ bool putExtendedData(OdByteReader in, unsigned between, OdDwgR12Groups& out) {
 }  // namespace
 
 bool odPutDwgR12Entity(const OdDwgR12File::Entity& entity, OdDwgR12Groups& out) {
-  if (entity.type >= std::size(kLayouts)) return false;
-  if (!kLayouts[entity.type].name) return true;
+  if (entity.type >= kDwgR12Entities.size()) return false;
+  if (!kDwgR12Entities[entity.type].name) return true;
   const size_t start = out.tell();
-  const Layout* layout = &kLayouts[entity.type];
+  const Layout* layout = &kDwgR12Entities[entity.type];
   OdByteReader extended;
   unsigned ways = 0;
   const auto read = [&](unsigned way) {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kit/dwg/OdDwgChecksums.h"
+#include "kit/dwg/OdDwgR12Layouts.h"
 #include "kit/dwg/OdDwgSentinels.h"
 #include "kit/runtime/OdLimits.h"
 
@@ -18,7 +19,6 @@
 namespace {
 
 constexpr uint64_t kRegionsAt = 0x14;
-constexpr uint64_t kTablesAt[] = {0x2C, 0x36, 0x40, 0x4A, 0x54, 0x3EF, 0x500, 0x512, 0x522};
 constexpr const char* kTableNames[] = {"blocks",     "layers",       "text styles",
                                        "line types", "views",        "UCS",
                                        "viewports",  "applications", "dimension styles"};
@@ -77,7 +77,7 @@ void OdDwgR12File::readPlaces() {
     region->end = region->start + (in.u32() & kAddress);
   }
   for (int table = 0; table < 9; ++table) {
-    in.seek(kTablesAt[table]);
+    in.seek(kDwgR12Places[table].at);
     TablePlace& place = tablePlaces_[table];
     place.size = in.u16();
     place.count = in.u16();

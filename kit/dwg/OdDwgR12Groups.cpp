@@ -55,14 +55,14 @@ void OdDwgR12Groups::wholeText(int code, const OdByteReader& bytes) {
 }
 
 void OdDwgR12Groups::number(int code, double v) {
+  const DxfValue type = dxfValueOfCode(code);
+  if (type == DxfValue::kText) return text(code, std::to_string(int(v)));
   out_.i16(int16_t(code));
-  switch (dxfValueOfCode(code)) {
+  switch (type) {
     case DxfValue::kReal:
       return out_.f64(v);
     case DxfValue::kInt32:
       return out_.i32(int32_t(v));
-    case DxfValue::kText:
-      return text(code, std::to_string(int(v)));
     default:
       return out_.i16(int16_t(v));
   }

@@ -6,33 +6,8 @@
 #include <string>
 #include <utility>
 
-#include "kit/dwg/OdDwgR12File.h"
+#include "kit/dwg/OdDwgR12Layouts.h"
 #include "kit/dxf/DxfLetters.h"
-
-// A value as it is stored, and the code of its group.
-struct OdDwgR12Field {
-  enum Kind : uint8_t {
-    kByte,
-    kShort,
-    kReal,
-    kAngle,  // in radians
-    kPoint,
-    kFlat,       // a point without its height
-    kDate,       // days, and thousandths of a second
-    kHandle,     // of eight bytes
-    kText,       // behind its length
-    kFixedText,  // of `size` bytes, up to the first zero
-    // Numbers of records.
-    kLayer,
-    kLinetype,
-    kTextStyle,
-    kDimStyle,
-    kBlock
-  };
-  int16_t code;
-  Kind kind;
-  uint8_t size = 0;
-};
 
 class OdDwgR12Groups {
  public:

@@ -29,26 +29,6 @@
 
 namespace {
 
-// With the number of their class; that of their records is the next one.
-constexpr std::pair<int, OdDbFields::Table> kTables[] = {
-    {0x30, OdDbFields::kBlocks},    {0x32, OdDbFields::kLayers},  {0x34, OdDbFields::kTextStyles},
-    {0x38, OdDbFields::kLinetypes}, {0x3C, OdDbFields::kViews},   {0x3E, OdDbFields::kUcs},
-    {0x40, OdDbFields::kViewports}, {0x42, OdDbFields::kRegApps}, {0x44, OdDbFields::kDimStyles}};
-
-struct Variants {
-  int* which;  // null for a class of one layout
-  int count;
-};
-
-Variants variantsOf(OdDbObject& object) {
-  if (auto* hatch = dynamic_cast<OdDbHatch*>(&object)) return {&hatch->layoutVariant, 2};
-  if (auto* spline = dynamic_cast<OdDbSpline*>(&object)) return {&spline->layoutVariant, 2};
-  if (auto* image = dynamic_cast<OdDbRasterImage*>(&object)) return {&image->layoutVariant, 2};
-  if (auto* leader = dynamic_cast<OdDbLeader*>(&object)) return {&leader->layoutVariant, 4};
-  if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(&object)) return {&block->layoutVariant, 2};
-  return {};
-}
-
 class Reader {
  public:
   Reader(OdDbDatabase& db, const OdDwgFile& file, OdDwgFaults& faults)
@@ -76,11 +56,15 @@ class Reader {
   // Reads the object under its handle; what is wrong with it is noted. One whose data don't fit
   // their class is carried as they are.
   void readObject(const OdDwgMapEntry& place, const OdRxClass* as = nullptr);
-  const OdRxClass* classBehind(int type, const OdDbClassEntry* entry, bool hasPicture);
+  void readPicture(OdDbEntity& entity);
+  void splitStreams(const OdDwgRecord& record, const OdDwgIdentity& identity);
+  void readEntityFields(OdDbEntity& entity);
+  void readOwnFields(OdDbObject& object, int type, const OdDbClassEntry* entry);
+  const OdRxClass* classBehind(int type, const OdDbClassEntry* entry, const OdDbEntity& foreign);
   uint64_t dataEnd() const;
   void readFields(OdDbObject& object);
   const OdDbClassEntry& readProxyHeader(OdDb::DwgVersion& version);
-  OdDbObjectPtr createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const;
+  OdDbObjectPtr createObject(int type, const OdDbClassEntry*& entry) const;
   void readExtendedData(OdDbObject& o);
   void readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntry* entry);
   bool isNamedColor(int type) const;
@@ -185,8 +169,9 @@ OdRxClass* knownClass(const OdDbClassEntry& entry) {
   return known && !known->dxfName.isEmpty() ? known : nullptr;
 }
 
-OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const {
+OdDbObjectPtr Reader::createObject(int type, const OdDbClassEntry*& entry) const {
   entry = nullptr;
+  bool isEntity;
   OdRxClass* known = nullptr;
   if (const OdDwgFixedType* fixed = odDwgFixedType(type)) {
     isEntity = fixed->isEntity;
@@ -304,10 +289,11 @@ uint64_t Reader::dataEnd() const {
 void Reader::readFields(OdDbObject& object) {
   const OdDwgBitReader data = fields_.data, strings = fields_.strings, handles = fields_.handles;
   const uint64_t end = dataEnd();
-  const auto read = [&] {
+  const auto fits = [&](int layout) {
     fields_.data = data;
     fields_.strings = strings;
     fields_.handles = handles;
+    fields_.layout = layout;
     fields_.inDetails = false;
     try {
       object.fields(fields_);
@@ -318,26 +304,25 @@ void Reader::readFields(OdDbObject& object) {
     fields_.inDetails = false;
     return fields_.data.tell() == end;
   };
+  fields_.layouts = 1;
   try {
-    if (read()) return;
+    if (fits(0)) return;
   } catch (const OdError&) {
-    if (!variantsOf(object).which) throw;
+    if (fields_.layouts == 1) throw;
   }
-  const Variants variants = variantsOf(object);
-  if (!variants.which) return;
-  int& which = *variants.which;
-  for (which = 1; which < variants.count; ++which) try {
-      if (read()) break;
+  for (int layout = 1; layout < fields_.layouts; ++layout) try {
+      if (fits(layout)) return;
     } catch (const OdError&) {
     }
-  const bool fits = which < variants.count;
-  which = 0;
-  if (!fits) read();
+  if (fields_.layouts > 1) fits(0);
 }
 
 // A foreign entity may be of a known class all the same: a program without the class kept it as a
 // proxy, or it is a reference to a block of another name. Few of those add anything to the data.
-const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry, bool hasPicture) {
+const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry,
+                                     const OdDbEntity& foreign) {
+  constexpr int kNothingDrawn = 8;  // the size of a picture's header
+  const bool hasPicture = foreign.rare().proxyGraphics.size() > kNothingDrawn;
   const OdDwgBitReader data = fields_.data, strings = fields_.strings, handles = fields_.handles;
   const OdRxClass* found = nullptr;
   try {
@@ -362,77 +347,82 @@ const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry, bool
   return found;
 }
 
+void Reader::readPicture(OdDbEntity& entity) {
+  if (!fields_.data.b()) return;
+  const uint64_t size = file_.release >= OdDb::kR2010 ? fields_.data.bll() : fields_.data.rl();
+  if (size > fields_.data.left() / 8) throw OdError(eEndOfFile);
+  if (size) fields_.fixedBytes(int(size), entity.editRare().proxyGraphics);
+}
+
+// Texts and references have streams of their own behind the numbers.
+void Reader::splitStreams(const OdDwgRecord& record, const OdDwgIdentity& identity) {
+  const uint64_t handlesAt = identity.handlesAt ? identity.handlesAt : fields_.data.rl();
+  fields_.handles = OdDwgBitReader(record.data);
+  fields_.handles.seek(handlesAt);
+  fields_.mayLackRefs = 8;  // not every program writes the last ones, which are mostly empty
+  fields_.data.setEnd(handlesAt);
+  if (file_.release >= OdDb::kR2007) fields_.findStrings(handlesAt);
+}
+
+void Reader::readEntityFields(OdDbEntity& entity) {
+  OdDwgLinks links;
+  // What the record doesn't name are its neighbours.
+  const bool isLinked = file_.release < OdDb::kR2004;
+  if (isLinked) links.next = db_.getOdDbObjectId(fields_.self + 1, true);
+  odDwgEntityFields(fields_, entity, roots_, links);
+  if (isLinked) next_[db_.getOdDbObjectId(fields_.self, true).stub()] = links.next;
+}
+
+void Reader::readOwnFields(OdDbObject& object, int type, const OdDbClassEntry* entry) {
+  if (OdDbForeignData* foreign = object.foreign()) return readForeign(*foreign, type, entry);
+  OdDb::DwgVersion version;
+  if (type == kDwgProxyEntity) readProxyHeader(version);
+  readFields(object);
+  if (fields_.inDetails)
+    faults_.note(QStringLiteral("The object %1 (%2) lacks some of its settings")
+                     .arg(fields_.self, 0, 16)
+                     .arg(object.isA()->name()));
+}
+
 void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
   OdDbObjectPtr object;
   try {
     const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
     fields_.data = OdDwgBitReader(record.data);
-    OdDwgIdentity identity = odReadDwgIdentity(fields_.data, record, file_.release);
+    const OdDwgIdentity identity = odReadDwgIdentity(fields_.data, record, file_.release);
     fields_.self = identity.handle;
-    bool isEntity;
     const OdDbClassEntry* entry;
-    object = createObject(identity.type, isEntity, entry);
+    object = createObject(identity.type, entry);
     if (as) object = as->create();
+    const bool isEntity = object->isKindOf(OdDbEntity::rxClass());
+    auto* const entity = isEntity ? static_cast<OdDbEntity*>(object.get()) : nullptr;
     readExtendedData(*object);
-    OdBinaryData picture;
-    if (isEntity && fields_.data.b()) {
-      const uint64_t size = file_.release >= OdDb::kR2010 ? fields_.data.bll() : fields_.data.rl();
-      if (size > fields_.data.left() / 8) throw OdError(eEndOfFile);
-      fields_.fixedBytes(int(size), picture);
-    }
-    if (!identity.handlesAt) identity.handlesAt = fields_.data.rl();
-
-    fields_.handles = OdDwgBitReader(record.data);
-    fields_.handles.seek(identity.handlesAt);
-    fields_.mayLackRefs = 8;  // not every program writes the last ones, which are mostly empty
-    fields_.data.setEnd(identity.handlesAt);
-    if (file_.release >= OdDb::kR2007) fields_.findStrings(identity.handlesAt);
-
-    if (isEntity) {
-      auto* entity = static_cast<OdDbEntity*>(object.get());
-      OdDwgLinks links;
-      // What the record doesn't name are its neighbours.
-      if (file_.release < OdDb::kR2004) links.next = db_.getOdDbObjectId(identity.handle + 1, true);
-      odDwgEntityFields(fields_, *entity, roots_, links);
-      if (file_.release < OdDb::kR2004)
-        next_[db_.getOdDbObjectId(identity.handle, true).stub()] = links.next;
-      if (!picture.isEmpty()) entity->editRare().proxyGraphics = picture;
-    } else {
+    if (entity) readPicture(*entity);
+    splitStreams(record, identity);
+    if (entity)
+      readEntityFields(*entity);
+    else
       odDwgObjectFields(fields_, *object);
-      if (isNamedColor(identity.type)) noteNamedColor();
-    }
-    if (object->isKindOf(OdDbProxyEntity::rxClass())) {
-      auto* proxy = static_cast<OdDbProxyEntity*>(object.get());
-      constexpr int kNothingDrawn = 8;  // the size of a picture's header
-      const bool hasPicture = picture.size() > kNothingDrawn;
-      if (const OdRxClass* known = as ? nullptr : classBehind(identity.type, entry, hasPicture))
+    if (isNamedColor(identity.type)) noteNamedColor();
+    if (entity && entity->foreign() && !as)
+      if (const OdRxClass* known = classBehind(identity.type, entry, *entity))
         return readObject(place, known);
-      readForeign(proxy->foreign, identity.type, entry);
-    } else if (object->isKindOf(OdDbProxyObject::rxClass())) {
-      readForeign(static_cast<OdDbProxyObject&>(*object).foreign, identity.type, entry);
-    } else {
-      OdDb::DwgVersion version;
-      if (identity.type == kDwgProxyEntity) readProxyHeader(version);
-      readFields(*object);
-      if (fields_.inDetails)
-        faults_.note(QStringLiteral("The object %1 (%2) lacks some of its settings")
-                         .arg(place.handle, 0, 16)
-                         .arg(object->isA()->name()));
-    }
+    readOwnFields(*object, identity.type, entry);
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {
-    const bool isEntity = dynamic_cast<OdDbEntity*>(object.get());
-    const OdRxClass* foreign = isEntity ? OdDbProxyEntity::rxClass() : OdDbProxyObject::rxClass();
-    if (object && object->isA() != foreign) {
-      faults_.note(
-          QStringLiteral("The data of the object %1 don't fit its class %2; they are kept unread")
-              .arg(place.handle, 0, 16)
-              .arg(object->isA()->name()));
-      return readObject(place, foreign);
+    const OdString name = object ? object->isA()->name() : OdString("?");
+    if (!object || object->foreign()) {
+      faults_.note(QStringLiteral("The object %1 (%2) was left out: %3")
+                       .arg(place.handle, 0, 16)
+                       .arg(name, e.description()));
+      return;
     }
-    faults_.note(QStringLiteral("The object %1 (%2) was left out: %3")
-                     .arg(place.handle, 0, 16)
-                     .arg(object ? object->isA()->name() : OdString("?"), e.description()));
+    faults_.note(
+        QStringLiteral("The data of the object %1 don't fit its class %2; they are kept unread")
+            .arg(place.handle, 0, 16)
+            .arg(name));
+    const bool isEntity = object->isKindOf(OdDbEntity::rxClass());
+    readObject(place, isEntity ? OdDbProxyEntity::rxClass() : OdDbProxyObject::rxClass());
   }
 }
 
@@ -481,18 +471,18 @@ void Reader::completeChains() {
 // A table that is lost, or that doesn't list them all, costs none of its records.
 void Reader::completeTables() {
   std::unordered_set<OdDbObjectId> listed;
-  for (const auto& [type, kind] : kTables) {
-    OdDbSymbolTable* table = db_.table(kind) ? db_.table(kind) : db_.createTable(kind);
+  for (int kind = 0; kind < OdDbFields::kTableCount; ++kind) {
+    OdDbSymbolTable* table = db_.table(OdDbFields::Table(kind));
+    if (!table) table = db_.createTable(OdDbFields::Table(kind));
     table->afterLoad();
     for (OdDbObjectId id : table->records()) listed.insert(id);
   }
   for (OdDbObjectId id : db_.allObjects()) {
     auto* record = id.get<OdDbSymbolTableRecord>();
     if (!record || listed.count(id)) continue;
-    const int recordType = odDwgFixedNumber(record->isA()->name().toLatin1());
-    for (const auto& [type, kind] : kTables) {
-      if (recordType != type + 1) continue;
-      OdDbSymbolTable* table = db_.table(kind);
+    for (int kind = 0; kind < OdDbFields::kTableCount; ++kind) {
+      if (record->isA()->name() != QLatin1String(odDbTableKind(kind).record)) continue;
+      OdDbSymbolTable* table = db_.table(OdDbFields::Table(kind));
       if (table->has(record->getName()) && !record->getName().startsWith('*')) continue;
       record->setOwnerId(table->objectId());
       table->append(id);
@@ -516,11 +506,12 @@ void Reader::replaceModelSpace() {
 
 // A drawing is entered by what its objects are where the header variables name others, or none.
 void Reader::findRoots(const std::vector<Entry>& entries) {
-  OdDbObjectId found[std::size(kTables)];
+  OdDbObjectId found[OdDbFields::kTableCount];
   for (const Entry& e : entries) {
     const OdDbObjectId id = db_.getOdDbObjectId(e.place.handle, true);
-    for (const auto& [type, table] : kTables)
-      if (e.type == type && (found[table].isNull() || id == roots_.tables[table]))
+    for (int table = 0; table < OdDbFields::kTableCount; ++table)
+      if (e.type == odDbTableKind(table).dwgType &&
+          (found[table].isNull() || id == roots_.tables[table]))
         found[table] = id;
   }
   std::copy(std::begin(found), std::end(found), roots_.tables);
@@ -577,7 +568,7 @@ void Reader::read() {
   std::stable_sort(entries.begin(), rest, [&](auto& a, auto& b) { return rank(a) < rank(b); });
   for (auto e = entries.begin(); e != rest; ++e) readObject(e->place);
   findRoots(entries);
-  for (int kind = 0; kind < 9; ++kind)
+  for (int kind = 0; kind < OdDbFields::kTableCount; ++kind)
     if (!roots_.tables[kind].isNull()) db_.setTableId(OdDbFields::Table(kind), roots_.tables[kind]);
   for (OdDbFields::Table kind : {OdDbFields::kBlocks, OdDbFields::kLinetypes})
     if (OdDbSymbolTable* table = db_.table(kind)) table->afterLoad();
@@ -599,6 +590,7 @@ void Reader::read() {
   if (!roots_.modelSpace.get<OdDbBlockTableRecord>()) replaceModelSpace();
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject* object = id.stub()->object;
+    if (!object) continue;  // a mesh took it over
     object->afterLoad();
     // Older files tell only from a layout which block is its own.
     if (file_.release < OdDb::kR2000)

@@ -13,34 +13,21 @@
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
-#include "kit/database/OdDbStandIns.h"
+#include "kit/database/OdDbSaveList.h"
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgCommon.h"
 #include "kit/dwg/OdDwgHeader.h"
 #include "kit/dwg/OdDwgInfo.h"
 #include "kit/dwg/OdDwgObjectMap.h"
+#include "kit/dwg/OdDwgR12Writer.h"
 #include "kit/dwg/OdDwgTypes.h"
 #include "kit/dwg/OdDwgValues.h"
-#include "kit/runtime/OdTimeStamp.h"
 
 namespace {
 
-// The objects that R13 and R14 know beside those with a fixed number. Layouts, and entities of
-// later classes, are written to their files all the same: newer programs find them there.
-constexpr const char* kOldClasses[] = {
-    "AcDbDictionaryVar",   "AcDbRasterImageDef", "AcDbRasterImageDefReactor",
-    "AcDbRasterVariables", "AcDbSortentsTable",  "AcDbSpatialFilter",
-    "AcDbXrecord",         "AcDbIdBuffer",       "AcDbLayerIndex",
-    "AcDbSpatialIndex",    "AcDbLayout"};
-
-bool isViewportHeader(int dwgType) {
-  return dwgType == kDwgViewportHeaders || dwgType == kDwgViewportHeaders + 1;
-}
-
-OdString nameOf(const OdDbObject& o) {
-  if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o)) return proxy->originalClassName();
-  if (auto* proxy = dynamic_cast<const OdDbProxyEntity*>(&o)) return proxy->originalClassName();
-  return o.isA()->name();
+bool isBuiltIn(const OdRxClass& type, OdDb::DwgVersion release) {
+  const OdDwgFixedType* fixed = odDwgFixedType(odDwgFixedNumber(type.name().toLatin1()));
+  return fixed && release >= fixed->since;
 }
 
 class Writer {
@@ -54,17 +41,13 @@ class Writer {
   std::vector<uint8_t> write(bool withThumbnail);
 
  private:
-  void completeMarks();
   void completeMaterials();
   void findRoots();
   OdDbObjectId viewportHeaders();
-  void dropEmptied(std::vector<std::pair<OdDbObject*, int>>& all);
   void linkChains();
   void link(std::vector<OdDbObjectId> ids);
-  // The number of the object's class in this file; 0 when the release can't hold it.
-  int typeOf(const OdDbObject& o);
-  int classNumber(const OdString& cppName, const OdString& dxfName, const OdRxClass* type,
-                  bool isEntity);
+  // The number of the object's class in this file.
+  int typeOf(const OdDbObject& o, const OdDbSaveList& list);
   void writeObject(OdDbObject& o, int type, OdByteWriter& out);
   void writeExtendedData(const OdDbObject& o);
   void writeForeign(const OdDbForeignData& foreign, int type);
@@ -73,74 +56,9 @@ class Writer {
   OdDwgFieldWriter fields_;
   OdDwgFile file_;
   OdDwgRoots roots_;
-  std::vector<OdDbClassEntry> classes_;
-  OdDbStandIns standIns_;
-  std::unordered_map<const OdRxClass*, const OdDwgFixedType*> fixedTypes_;  // null for none
+  std::unordered_map<const OdRxClass*, int> types_;
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
-
-double now() {
-  const QDateTime time = QDateTime::currentDateTimeUtc();
-  return OdTimeStamp{uint32_t(time.date().toJulianDay()),
-                     uint32_t(time.time().msecsSinceStartOfDay())}
-      .toDays();
-}
-
-// Objects know those that want to hear of their changes.
-void completeReactors(const OdDbObject& o) {
-  const auto tell = [&](OdDbObjectId id, OdDbObjectId listener) {
-    if (auto* object = id.get<OdDbObject>()) object->addPersistentReactor(listener);
-  };
-  if (const auto* dictionary = dynamic_cast<const OdDbDictionary*>(&o)) {
-    for (const OdDbDictionary::Entry& e : dictionary->entries())
-      if (const auto* entry = e.id.get<OdDbObject>(); entry && entry->ownerId() == o.objectId())
-        tell(e.id, o.objectId());
-  } else if (const auto* leader = dynamic_cast<const OdDbMLeader*>(&o)) {
-    tell(leader->style, o.objectId());
-  } else if (const auto* hatch = dynamic_cast<const OdDbHatch*>(&o);
-             hatch && hatch->associative()) {
-    for (int i = 0; i < hatch->numLoops(); ++i)
-      for (OdDbObjectId source : hatch->getLoopAt(i).sources) tell(source, o.objectId());
-  }
-}
-
-// What a file states although it follows from the objects: marks at either end of a block and
-// behind the parts of an entity, the references to a block and its kind, who listens to whom, and
-// the applications that extended data name.
-void Writer::completeMarks() {
-  std::unordered_map<OdDbStub*, std::vector<OdDbObjectId>> references;
-  for (OdDbObjectId id : db_.allObjects()) {
-    OdDbObject* o = id.stub()->object;
-    if (o->isErased()) continue;
-    const auto complete = [&](OdDbObjectId& mark, const OdDbEntityPtr& fresh) {
-      if (!mark.isValid() || mark.isErased()) mark = db_.addObject(fresh, id);
-    };
-    completeReactors(*o);
-    if (auto* block = id.get<OdDbBlockTableRecord>()) {
-      complete(block->beginId, odNew<OdDbBlockBegin>());
-      complete(block->endId, odNew<OdDbBlockEnd>());
-    } else if (OdDbSubObjects* sub = o->subObjects(); sub && !sub->ids.empty()) {
-      complete(sub->end, odNew<OdDbSequenceEnd>());
-    }
-    for (OdResBufPtr item = o->xDataToSave(file_.release); item; item = item->next())
-      if (item->restype() == 1001) db_.getRegisteredApp(item->getString());
-    if (auto* reference = id.get<OdDbBlockReference>())
-      references[reference->blockTableRecord().stub()].push_back(id);
-  }
-  db_.table(OdDbFields::kBlocks)->forEach<OdDbBlockTableRecord>([&](OdDbBlockTableRecord& block) {
-    block.references = references[block.objectId().stub()];
-    bool hasAttributes = false;
-    block.forEachEntity([&](const OdDbEntity& e) {
-      hasAttributes |= e.isKindOf(OdDbAttributeDefinition::rxClass());
-    });
-    int flags = block.blockFlags() &
-                ~(OdDbBlockTableRecord::kAnonymous | OdDbBlockTableRecord::kHasAttributes);
-    if (block.getName().startsWith('*') && odDbUnnumbered(block.getName()).size() == 2)
-      flags |= OdDbBlockTableRecord::kAnonymous;
-    if (hasAttributes) flags |= OdDbBlockTableRecord::kHasAttributes;
-    block.setBlockFlags(flags);
-  });
-}
 
 // Drawings have had materials since 2004. Since 2007 every layer names one, and new entities get
 // another.
@@ -166,7 +84,8 @@ void Writer::completeMaterials() {
 }
 
 void Writer::findRoots() {
-  for (int kind = 0; kind < 9; ++kind) roots_.tables[kind] = db_.tableId(OdDbFields::Table(kind));
+  for (int kind = 0; kind < OdDbFields::kTableCount; ++kind)
+    roots_.tables[kind] = db_.tableId(OdDbFields::Table(kind));
   roots_.namedObjects = db_.getNamedObjectsDictionaryId();
   const auto dictionary = [&](const char* name) {
     return db_.namedObjectsDictionary()->getAt(name);
@@ -192,15 +111,17 @@ void Writer::findRoots() {
 OdDbObjectId Writer::viewportHeaders() {
   for (OdDbObjectId id : db_.allObjects())
     if (auto* proxy = id.get<OdDbProxyObject>())
-      if (proxy->foreign.dwgType == kDwgViewportHeaders && proxy->foreign.version == file_.release)
+      if (proxy->foreign()->dwgType == kDwgViewportHeaders &&
+          proxy->foreign()->version == file_.release)
         return id;
   OdSmartPtr<OdDbProxyObject> table = odNew<OdDbProxyObject>();
-  table->foreign.dwgType = kDwgViewportHeaders;
-  table->foreign.version = file_.release;
+  OdDbForeignData& data = *table->foreign();
+  data.dwgType = kDwgViewportHeaders;
+  data.version = file_.release;
   OdDwgBitWriter noEntries;
   noEntries.bl(0);
-  table->foreign.bits = noEntries.tell();
-  table->foreign.data = noEntries.take();
+  data.bits = noEntries.tell();
+  data.data = noEntries.take();
   return db_.addObject(table, {});
 }
 
@@ -231,56 +152,18 @@ void Writer::linkChains() {
   }
 }
 
-int Writer::classNumber(const OdString& cppName, const OdString& dxfName, const OdRxClass* type,
-                        bool isEntity) {
-  int next = kDwgFirstClass;
-  for (OdDbClassEntry& c : classes_) {
-    if (c.cppName == cppName) {
-      ++c.instances;
-      return c.number;
-    }
-    next = std::max(next, c.number + 1);
+int Writer::typeOf(const OdDbObject& o, const OdDbSaveList& list) {
+  if (const OdDbForeignData* foreign = o.foreign()) {
+    if (foreign->dwgType) return foreign->dwgType;
+    if (foreign->version == file_.release && !foreign->isProxy) return list.classNumber(o);
+    return o.isKindOf(OdDbEntity::rxClass()) ? kDwgProxyEntity : kDwgProxyObject;
   }
-  OdDbClassEntry fresh;
-  fresh.number = next;
-  fresh.cppName = cppName;
-  fresh.dxfName = dxfName;
-  fresh.appName = type && !type->appName.isEmpty() ? type->appName : OdString("ObjectDBX Classes");
-  if (type) {
-    fresh.proxyFlags = type->proxyFlags;
-    fresh.dwgVersion = type->dwgVersion;
-    fresh.maintenanceVersion = type->maintenanceVersion;
-  }
-  if (!fresh.dwgVersion) fresh.dwgVersion = OdDb::kR2000 - 1;
-  fresh.isEntity = isEntity;
-  fresh.instances = 1;
-  classes_.push_back(fresh);
-  return next;
-}
-
-int Writer::typeOf(const OdDbObject& o) {
-  const bool isEntity = o.isKindOf(OdDbEntity::rxClass());
-  const OdDbForeignData* foreign = nullptr;
-  if (auto* proxy = o.objectId().get<OdDbProxyEntity>()) foreign = &proxy->foreign;
-  if (auto* proxy = o.objectId().get<OdDbProxyObject>()) foreign = &proxy->foreign;
-  if (foreign) {
-    if (foreign->dwgType) return foreign->version == file_.release ? foreign->dwgType : 0;
-    const int number = classNumber(foreign->className, foreign->dxfName, nullptr, isEntity);
-    if (foreign->version == file_.release && !foreign->isProxy) return number;
-    return file_.release < OdDb::kR2000 ? 0 : isEntity ? kDwgProxyEntity : kDwgProxyObject;
-  }
-  const OdRxClass* type = o.saveAs(fields_);
-  standIns_.note(o, type);
-  const auto [known, isNew] = fixedTypes_.try_emplace(type);
-  if (isNew) known->second = odDwgFixedType(odDwgFixedNumber(type->name().toLatin1()));
-  const OdDwgFixedType* fixed = known->second;
-  if (fixed && file_.release >= fixed->since) return fixed->number;
-  if (type->dxfName.isEmpty()) return 0;
-  if (file_.release < OdDb::kR2000 && !isEntity &&
-      std::none_of(std::begin(kOldClasses), std::end(kOldClasses),
-                   [&](const char* c) { return type->name() == c; }))
-    return 0;
-  return classNumber(type->name(), type->dxfName, type, isEntity);
+  const auto [known, isNew] = types_.try_emplace(o.saveAs(fields_));
+  if (isNew)
+    known->second = isBuiltIn(*known->first, file_.release)
+                        ? odDwgFixedNumber(known->first->name().toLatin1())
+                        : list.classNumber(o);
+  return known->second;
 }
 
 void Writer::writeExtendedData(const OdDbObject& o) {
@@ -308,7 +191,7 @@ void Writer::writeExtendedData(const OdDbObject& o) {
 
 void Writer::writeForeign(const OdDbForeignData& foreign, int type) {
   if (type == kDwgProxyEntity || type == kDwgProxyObject) {
-    for (const OdDbClassEntry& c : classes_)
+    for (const OdDbClassEntry& c : db_.classes)
       if (c.cppName == foreign.className) fields_.data.bl(c.number);
     fields_.data.bl(foreign.version);
     if (file_.release >= OdDb::kR2018) fields_.data.bl(0);
@@ -362,16 +245,12 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
   } else {
     odDwgObjectFields(fields_, o);
   }
-  bool hasOwnStrings = false;
-  if (auto* proxy = o.objectId().get<OdDbProxyEntity>()) {
-    writeForeign(proxy->foreign, type);
-    hasOwnStrings = proxy->foreign.version >= OdDb::kR2007;
-  } else if (auto* proxy = o.objectId().get<OdDbProxyObject>()) {
-    writeForeign(proxy->foreign, type);
-    hasOwnStrings = proxy->foreign.version >= OdDb::kR2007;
-  } else {
+  const OdDbForeignData* foreign = o.foreign();
+  if (foreign)
+    writeForeign(*foreign, type);
+  else
     o.fields(fields_);
-  }
+  const bool hasOwnStrings = foreign && foreign->version >= OdDb::kR2007;
   if (version >= OdDb::kR2007 && !hasOwnStrings) fields_.endStrings();
   if (version < OdDb::kR2010) data.patchRl(sizeAt, uint32_t(data.tell()));
   data.append(fields_.handles);
@@ -380,81 +259,32 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
   odWriteDwgRecord(out, data.bytes(), handleBits, version);
 }
 
-// Nobody misses what every drawing has by itself: viewport headers, and a list of plot styles that
-// holds only the usual one.
-bool isMissed(const OdDbObject& o) {
-  if (const auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o))
-    return !isViewportHeader(proxy->foreign.dwgType);
-  const auto* list = dynamic_cast<const OdDbDictionaryWithDefault*>(&o);
-  if (!list) list = o.ownerId().get<OdDbDictionaryWithDefault>();
-  return !list || list->entries().size() > 1;
-}
-
-// Dictionaries all of whose entries are left out mean nothing to the release either.
-void Writer::dropEmptied(std::vector<std::pair<OdDbObject*, int>>& all) {
-  if (fields_.leftOut.empty()) return;
-  const auto isEmptied = [&](const std::pair<OdDbObject*, int>& item) {
-    const auto* dictionary = dynamic_cast<OdDbDictionary*>(item.first);
-    if (!dictionary || dictionary->entries().empty()) return false;
-    for (const OdDbDictionary::Entry& e : dictionary->entries())
-      if (fields_.holds(e.id)) return false;
-    return fields_.leftOut.insert(item.first->objectId().stub()).second;
-  };
-  all.erase(std::remove_if(all.begin(), all.end(), isEmptied), all.end());
-}
-
 std::vector<uint8_t> Writer::write(bool withThumbnail) {
   db_.initialize();
-  if (db_.header().TDCREATE == 0)  // a drawing that was in no file yet
-    db_.rawHeader().TDCREATE = db_.rawHeader().TDUPDATE = now();
   odPrepareDwgInfo(db_, file_.release);
-  for (OdDbClassEntry c : db_.classes) {
-    c.instances = 0;
-    classes_.push_back(c);
-  }
   completeMaterials();
-  completeMarks();
   findRoots();
-
-  std::vector<std::pair<OdDbObject*, int>> all;  // with the number of their class
-  std::map<OdString, int> lost;
-  for (OdDbObjectId id : db_.allObjects()) {
-    OdDbObject* o = id.stub()->object;
-    if (o->isErased()) continue;
-    if (const int type = typeOf(*o)) {
-      all.push_back({o, type});
-    } else {
-      fields_.leftOut.insert(id.stub());
-      if (isMissed(*o)) ++lost[nameOf(*o)];
-    }
-  }
-  dropEmptied(all);
+  const OdDbSaveList list(fields_,
+                          [this](const OdRxClass& c) { return isBuiltIn(c, file_.release); });
   if (file_.release < OdDb::kR2004) linkChains();
   OdByteWriter objects;
   if (file_.release >= OdDb::kR2004) objects.u32(0x0DCA);
   std::vector<OdDwgMapEntry> map;
-  for (const auto& [object, type] : all) {
+  for (OdDbObject* object : list.all()) {
     const size_t start = objects.tell();
     try {
-      writeObject(*object, type, objects);
+      writeObject(*object, typeOf(*object, list), objects);
       map.push_back({object->handle(), start});
     } catch (const OdError& e) {
       objects.bytes.resize(start);
       db_.messages.push_back(QStringLiteral("The object %1 (%2) can't be saved: %3")
                                  .arg(object->handle(), 0, 16)
-                                 .arg(nameOf(*object), e.description()));
+                                 .arg(object->isA()->name(), e.description()));
     }
   }
-  standIns_.report(db_);
-  if (!lost.empty()) {
-    QStringList names;
-    for (const auto& [name, count] : lost) names << QStringLiteral("%1 %2").arg(count).arg(name);
-    db_.messages.push_back("This release can't hold, so they were left out: " + names.join(", "));
-  }
-
   roots_.seed = db_.handseed();
   odWriteDwgInfo(file_, db_, map.size(), withThumbnail);
-  file_.add(OdDwgSection::kClasses, odWriteDwgClasses(file_, db_, classes_));
+  file_.add(OdDwgSection::kClasses, odWriteDwgClasses(file_, db_, db_.classes));
   file_.add(OdDwgSection::kHeader, odWriteDwgHeader(file_, db_, roots_));
   const uint64_t start = odDwgObjectsStart(file_);
   for (OdDwgMapEntry& entry : map) entry.offset += start;
@@ -462,10 +292,7 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
   file_.add(OdDwgSection::kObjects, std::move(objects.bytes));
   file_.add(OdDwgSection::kHandles, odWriteDwgObjectMap(map));
   file_.rootHandles = {roots_.seed};
-  for (int table : {OdDbFields::kBlocks, OdDbFields::kLayers, OdDbFields::kTextStyles,
-                    OdDbFields::kLinetypes, OdDbFields::kViews, OdDbFields::kUcs,
-                    OdDbFields::kViewports, OdDbFields::kRegApps, OdDbFields::kDimStyles})
-    file_.rootHandles.push_back(roots_.tables[table].handle());
+  for (OdDbObjectId table : roots_.tables) file_.rootHandles.push_back(table.handle());
   for (OdDbObjectId id :
        {roots_.viewportHeaders, roots_.namedObjects, roots_.multilineStyles, roots_.groups})
     file_.rootHandles.push_back(id.handle());
@@ -479,9 +306,13 @@ void odWriteDwg(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version,
   // Both numbers of a release mean the same files.
   if (version == OdDb::kR2000 - 1 || version >= OdDb::kR2004 - 1)
     version = OdDb::DwgVersion(version | 1);
+  if (version == OdDb::kR12) {
+    const std::vector<uint8_t> bytes = odWriteDwgR12(db);
+    return stream->putBytes(bytes.data(), bytes.size());
+  }
   if (!odDwgReleaseTag(version))
     throw OdError(
-        "DWG files of this release can't be written; choose R13, the final R14 or a later one",
+        "DWG files of this release can't be written; choose R12, R13, the final R14 or a later one",
         eNotSupportedInApi);
   const std::vector<uint8_t> bytes = Writer(db, version).write(withThumbnail);
   stream->putBytes(bytes.data(), bytes.size());

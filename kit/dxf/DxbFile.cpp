@@ -3,9 +3,9 @@
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbSimplifier.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/dxf/DxfFile.h"
-#include "kit/dxf/DxfSimplify.h"
 #include "kit/runtime/OdBytes.h"
 
 namespace {
@@ -203,7 +203,7 @@ class DxbWriter {
     out_.put(kMark.data(), kMark.size());
     item(kNumberMode);
     out_.i16(1);
-    DxfSimplifier simplify([](const OdDbEntity& e) { return holds(e); });
+    OdDbSimplifier simplify([](const OdDbEntity& e) { return holds(e); });
     db_.getModelSpaceId().get<OdDbBlockTableRecord>()->forEachEntity([&](const OdDbEntity& e) {
       if (holds(e)) return writeEntity(e);
       for (const OdDbEntityPtr& piece : simplify(e)) writeEntity(*piece);

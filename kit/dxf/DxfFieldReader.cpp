@@ -11,20 +11,36 @@
 // What follows the mark of an embedded object has the same codes with other meanings.
 static bool startsEmbedded(const DxfGroup& g) { return g.code == 101 && g.is("Embedded Object"); }
 
+static size_t bitOf(int code) { return size_t(code & 511); }
+
 void DxfFieldReader::start(std::vector<DxfGroup>& groups) {
   groups_ = &groups;
-  window_ = {0, groups.size(), 0};
   outer_.clear();
   section_ = 0;
-  present_ = 0;
-  for (const DxfGroup& g : groups) present_ |= uint64_t(1) << (g.code & 63);
-  hasSections_ = false;
-  if (present_ >> (100 & 63) & 1)
-    for (const DxfGroup& g : groups) hasSections_ = hasSections_ || g.code == 100;
+  present_.reset();
+  for (const DxfGroup& g : groups) present_[bitOf(g.code)] = true;
+  hasSections_ = present_[100];
+  end_ = groups.size();
+  if (present_[101])
+    end_ = size_t(std::find_if(groups.begin(), groups.end(), startsEmbedded) - groups.begin());
+  window_ = {0, end_, 0};
+}
+
+bool DxfFieldReader::startRest() {
+  const auto isLeft = [](const DxfGroup& g) { return !g.taken; };
+  if (std::none_of(groups_->begin(), groups_->end(), isLeft)) return false;
+  std::bitset<512> known;
+  present_.reset();
+  for (size_t i = 0; i < end_; ++i) {
+    const DxfGroup& g = (*groups_)[i];
+    (g.taken ? known : present_)[bitOf(g.code)] = true;
+  }
+  present_ &= ~known;
+  return true;
 }
 
 const DxfGroup* DxfFieldReader::take(int code) {
-  if (!(present_ >> (code & 63) & 1)) return nullptr;
+  if (!present_[bitOf(code)]) return nullptr;
   std::vector<DxfGroup>& all = *groups_;
   auto look = [&](size_t from, size_t to) -> const DxfGroup* {
     for (size_t i = from; i < to; ++i)
@@ -40,14 +56,14 @@ const DxfGroup* DxfFieldReader::take(int code) {
 }
 
 DxfGroup* DxfFieldReader::find(int code) {
-  if (present_ >> (code & 63) & 1)
+  if (present_[bitOf(code)])
     for (DxfGroup& g : *groups_)
       if (g.code == code && !g.taken) return &g;
   return nullptr;
 }
 
 bool DxfFieldReader::subclass(const char* marker) {
-  if (!hasSections_) return true;
+  if (!hasSections_) return false;
   std::vector<DxfGroup>& all = *groups_;
   for (size_t i = section_; i < all.size(); ++i) {
     if (all[i].code != 100 || !all[i].is(marker)) continue;
@@ -59,7 +75,7 @@ bool DxfFieldReader::subclass(const char* marker) {
     return true;
   }
   // Some programs leave markers out: any group that nobody took may belong here.
-  window_ = {0, all.size(), section_};
+  window_ = {0, end_, section_};
   return false;
 }
 
@@ -136,9 +152,16 @@ void DxfFieldReader::longText(int chunkCode, int code, OdString& s) {
 }
 
 void DxfFieldReader::bytes(int lengthCode, int code, OdBinaryData& data) {
-  if (lengthCode) take(lengthCode);  // the lines themselves tell it
   data.clear();
-  while (const DxfGroup* g = take(code)) g->appendBytes(data);
+  const DxfGroup* length = lengthCode ? take(lengthCode) : nullptr;
+  if (!length) {  // the lines themselves tell it
+    while (const DxfGroup* g = take(code)) g->appendBytes(data);
+    return;
+  }
+  while (window_.at < window_.to && (*groups_)[window_.at].code == code) {
+    (*groups_)[window_.at].appendBytes(data);
+    (*groups_)[window_.at++].taken = true;
+  }
 }
 
 void DxfFieldReader::embedded(OdDbEntity& entity) {
@@ -219,7 +242,9 @@ void DxfFieldReader::values(OdResBufPtr& chain) {
 }
 
 void DxfFieldReader::color(int code, OdCmColor& c) {
-  if (const DxfGroup* g = take(code)) c = OdCmColor::index(int(std::abs(g->toInteger())));
+  if (const DxfGroup* g = take(code))
+    if (const int64_t index = std::abs(g->toInteger()); index <= 256)
+      c = OdCmColor::index(int(index));
   trueColor(code, c);
 }
 

@@ -1,6 +1,7 @@
 // Gives an object's fields the values of a DXF object's groups.
 #pragma once
 
+#include <bitset>
 #include <functional>
 #include <unordered_map>
 
@@ -15,6 +16,9 @@ class DxfFieldReader : public OdDbFields {
   OdCodePageId codePage = kCodePageUtf8;  // that the texts are written in
   // The groups of the next object, without its code 0; the vector is the caller's.
   void start(std::vector<DxfGroup>& groups);
+  // Once its fields are read: false when they took all groups. Else fields may look for what is
+  // left, in any section, but only under codes that none of them knew.
+  bool startRest();
 
   // The next group of that code that no field has taken, in the section that is current; null when
   // there is none. The reader looks on from where the last one was found.
@@ -67,9 +71,10 @@ class DxfFieldReader : public OdDbFields {
 
   std::vector<DxfGroup>* groups_ = nullptr;
   Window window_{};
+  size_t end_ = 0;             // of the object's own groups
   std::vector<Window> outer_;  // of the lists that are being read
   size_t section_ = 0;         // where the next subclass marker is looked for
   bool hasSections_ = false;
-  uint64_t present_ = 0;  // one bit for codes that leave the same rest by 64
-  std::unordered_map<std::string_view, OdDbObjectId> names_[9];
+  std::bitset<512> present_;  // the codes of groups; all in use are lower but for extended data's
+  std::unordered_map<std::string_view, OdDbObjectId> names_[kTableCount];
 };

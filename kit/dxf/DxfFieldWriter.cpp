@@ -62,8 +62,11 @@ class GroupText {
 }  // namespace
 
 void DxfFieldWriter::putCode(int code) {
-  // Only between objects: one that turns out to be damaged is taken back whole.
-  if (code == 0 && out_.size() > kFlushAt) flush();
+  if (code == 0) {
+    // Only between objects: one that turns out to be damaged is taken back whole.
+    if (out_.size() > kFlushAt) flush();
+    objectStart_ = out_.size();
+  }
   if (!binary_) {
     if (size_t(code) >= kCodeLines.size()) throw OdError(eInvalidInput);
     out_.append(kCodeLines[size_t(code)].text, kCodeLines[size_t(code)].size);

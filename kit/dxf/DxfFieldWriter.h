@@ -2,7 +2,6 @@
 #pragma once
 
 #include <unordered_map>
-#include <unordered_set>
 
 #include "kit/database/OdDbFields.h"
 #include "kit/database/OdDbObject.h"
@@ -24,16 +23,7 @@ class DxfFieldWriter : public OdDbFields {
   void putPoint(int code, const OdGePoint3d& p);
   void putChain(const OdResBufPtr& chain);
   void flush();
-  // Marks the start of an object, which can then be taken back.
-  size_t tell() const { return out_.size(); }
-  void takeBack(size_t place) { out_.resize(place); }
-  // An object that this file can't hold.
-  void omit(OdDbObjectId id) { omitted_.insert(id); }
-  bool omits() const { return !omitted_.empty(); }
-  bool omits(OdDbObjectId id) const { return omitted_.count(id); }
-  bool holds(OdDbObjectId id) const override {
-    return OdDbFields::holds(id) && (omitted_.empty() || !omitted_.count(id));
-  }
+  void takeBack() { out_.resize(objectStart_); }  // the object that was begun last
   // Groups that nobody understood when the object was read: each follows the section that it stood
   // in, when that section is written, or else behind the last one.
   void setRest(const std::vector<OdDbObject::RawGroup>* rest);
@@ -75,10 +65,10 @@ class DxfFieldWriter : public OdDbFields {
   OdStreamBuf* stream_;
   bool binary_;
   std::string out_;                                      // what is not in the stream yet
+  size_t objectStart_ = 0;                               // in it
   std::unordered_map<OdDbObjectId, std::string> names_;  // as this file spells them
   uint32_t lastColor_ = 0;                               // and its nearest index
   int lastIndex_ = 0;
-  std::unordered_set<OdDbObjectId> omitted_;
   const std::vector<OdDbObject::RawGroup>* rest_ = nullptr;
   std::vector<bool> written_;
   const char* section_ = nullptr;

@@ -4,7 +4,6 @@
 #include <string_view>
 
 #include "kit/database/OdDbFields.h"
-#include "kit/database/OdDbHeader.h"
 
 class OdDbDatabase;
 class OdStreamBuf;
@@ -29,13 +28,7 @@ constexpr std::pair<std::string_view, OdDb::DwgVersion> kDxfVersions[] = {
     {"AC1032", OdDb::kR2018}};
 
 // In the order in which they are written.
-constexpr std::pair<std::string_view, OdDbFields::Table> kDxfTables[] = {
-    {"VPORT", OdDbFields::kViewports},    {"LTYPE", OdDbFields::kLinetypes},
-    {"LAYER", OdDbFields::kLayers},       {"STYLE", OdDbFields::kTextStyles},
-    {"VIEW", OdDbFields::kViews},         {"UCS", OdDbFields::kUcs},
-    {"APPID", OdDbFields::kRegApps},      {"DIMSTYLE", OdDbFields::kDimStyles},
-    {"BLOCK_RECORD", OdDbFields::kBlocks}};
-
-// How the header names an object: a record of a table, a multiline style, or a handle.
-enum class DxfHeaderName { kRecord, kMlineStyle, kHandle };
-DxfHeaderName dxfHeaderName(const OdDbHeaderVar& variable, OdDbFields::Table& table);
+constexpr OdDbFields::Table kDxfTables[] = {
+    OdDbFields::kViewports,  OdDbFields::kLinetypes, OdDbFields::kLayers,
+    OdDbFields::kTextStyles, OdDbFields::kViews,     OdDbFields::kUcs,
+    OdDbFields::kRegApps,    OdDbFields::kDimStyles, OdDbFields::kBlocks};

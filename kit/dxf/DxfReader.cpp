@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <utility>
 
-#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/dxf/DxfDataStore.h"
-#include "kit/dxf/DxfEntityCommon.h"
 #include "kit/dxf/DxfFieldReader.h"
+#include "kit/dxf/DxfHeader.h"
 
 namespace {
 
@@ -33,11 +33,15 @@ class DxfReader {
   void reserveHandles();
   void findCodePage(OdCodePageId stated = kCodePageUndefined);
   void readHeader();
-  void resolveHeaderNames();
   void addOldDimStyle();
   void readClasses();
   void readTables();
   void readTable();
+  struct Place {
+    OdDbObjectId id;
+    size_t at;
+  };
+  void readRecord(const Place& place);
   void readBlocks();
   void readEntities(OdDbBlockTableRecord* block);
   void readEntity(OdDbBlockTableRecord* block);
@@ -54,7 +58,9 @@ class DxfReader {
   void readExtendedData(OdDbObject& object, size_t from);
   void keepRest(OdDbObject& object);
   OdDbObjectId add(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle);
-  OdDbHandle handleOf(int code = 5) const;
+  // Dimension styles have another code for it, as theirs is an arrow's.
+  int handleCode() const { return name_ == "DIMSTYLE" ? 105 : 5; }
+  OdDbHandle handleOf() const;
   void lost(const OdString& why);
 
   OdDbDatabase& db_;
@@ -65,10 +71,10 @@ class DxfReader {
   size_t objectStart_ = 0;
   bool handlesReserved_ = false;
   std::unordered_map<std::string_view, OdRxClass*> classes_;
-  OdDbObjectId spaces_[2];  // of entities that name no owner: the model, and the sheet
-  OdDbEntityPtr parent_;    // whose vertices or attributes are being read
-  std::vector<std::pair<const OdDbHeaderVar*, DxfGroup>>
-      headerNames_;  // known once the tables are read
+  OdDbObjectId spaces_[2];           // of entities that name no owner: the model, and the sheet
+  OdDbEntityPtr parent_;             // whose vertices or attributes are being read
+  std::vector<DxfGroup> header_;     // it names records that are known later
+  std::vector<Place> oldDimStyles_;  // likewise
 };
 
 bool DxfReader::nextObject() {
@@ -132,10 +138,12 @@ void DxfReader::read() {
   if (!hasSections) throw OdError(eUnknownFileType);
   if (name_ != "EOF" && name_ != "ENDSEC")
     db_.messages.push_back("The file lacks its end: it may have been cut short");
-  resolveHeaderNames();
+  for (const Place& style : oldDimStyles_) readRecord(style);
+  dxfReadHeader(fields_, header_, true);
   addOldDimStyle();
   db_.initialize();
-  for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
+  for (OdDbObjectId id : db_.allObjects())
+    if (id.isValid()) id.stub()->object->afterLoad();
 }
 
 // What a file leaves without a handle, and what it only names, gets one above all of its own. The
@@ -158,8 +166,8 @@ void DxfReader::findCodePage(OdCodePageId stated) {
 }
 
 void DxfReader::readHeader() {
-  in_.object(groups_);
-  const std::vector<DxfGroup> all = groups_;
+  in_.object(header_);
+  const std::vector<DxfGroup>& all = header_;
   // The release and the code page first: they say how the texts are to be read.
   auto valueOf = [&](std::string_view variable) -> const DxfGroup* {
     for (size_t i = 0; i + 1 < all.size(); ++i)
@@ -180,14 +188,6 @@ void DxfReader::readHeader() {
   if (page) db_.setCodePage(db_.codePageFor(page));
   findCodePage(page);
   if (const DxfGroup* g = valueOf("$HANDSEED")) db_.setHandseed(g->toHandle());
-  for (const auto& [name, field] :
-       {std::pair("$DIMUNIT", &odDbDimUnitField), std::pair("$DIMFIT", &odDbDimFitField)})
-    if (const DxfGroup* g = valueOf(name); g && version < OdDb::kR2000) {
-      groups_.assign(1, *g);
-      fields_.start(groups_);
-      field(fields_, 70, db_.rawHeader());
-    }
-
   OdDbSummaryInfo& info = db_.summaryInfo;
   const std::pair<std::string_view, OdString*> properties[] = {
       {"$TITLE", &info.title},
@@ -200,65 +200,7 @@ void DxfReader::readHeader() {
   for (const auto& [variable, property] : properties)
     if (const DxfGroup* g = valueOf(variable); g && g->code == 1) *property = fields_.decode(*g);
 
-  for (size_t i = 0; i < all.size();) {
-    size_t end = i + 1;
-    while (end < all.size() && all[end].code != 9) ++end;
-    const std::string_view name = all[i].view();
-    const OdDbHeaderVar* row =
-        all[i].code == 9 && !name.empty()
-            ? odDbFindHeaderVar(QString::fromLatin1(name.data() + 1, int(name.size()) - 1))
-            : nullptr;
-    if (row) {
-      groups_.assign(all.begin() + long(i) + 1, all.begin() + long(end));
-      fields_.start(groups_);
-      OdDbHeader& h = db_.rawHeader();
-      const int code = groups_.empty() ? 0 : groups_[0].code;
-      std::visit(
-          [&](auto member) {
-            auto& value = h.*member;
-            using T = std::decay_t<decltype(value)>;
-            if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, int>)
-              fields_.int32(code, value);
-            else if constexpr (std::is_same_v<T, double>)
-              code == 50 ? fields_.angle(code, value) : fields_.real(code, value);
-            else if constexpr (std::is_same_v<T, OdString>)
-              fields_.text(code, value);
-            else if constexpr (std::is_same_v<T, OdCmColor>)
-              fields_.indexColor(code, value);
-            else if constexpr (std::is_same_v<T, OdDbObjectId>)
-              headerNames_.emplace_back(row, groups_.empty() ? DxfGroup() : groups_[0]);
-            else if constexpr (std::is_same_v<T, OdGePoint2d>)
-              fields_.point2d(code, value);
-            else
-              fields_.point(code, value);
-          },
-          row->member);
-    }
-    i = end;
-  }
-}
-
-void DxfReader::resolveHeaderNames() {
-  for (auto& [row, name] : headerNames_) {
-    OdDbObjectId& id = db_.rawHeader().*std::get<OdDbObjectId OdDbHeader::*>(row->member);
-    OdDbFields::Table table{};
-    switch (dxfHeaderName(*row, table)) {
-      case DxfHeaderName::kRecord:
-        if (const OdDbSymbolTable* t = db_.table(table)) {
-          id = t->getAt(fields_.decode(name));
-          // The standard arrowheads are named without the underscore that their blocks have.
-          if (!id && table == OdDbFields::kBlocks && name.length)
-            id = t->getAt('_' + fields_.decode(name));
-        }
-        break;
-      case DxfHeaderName::kMlineStyle:
-        id = db_.dictionaryNamed("ACAD_MLINESTYLE")->getAt(fields_.decode(name));
-        break;
-      case DxfHeaderName::kHandle:
-        id = db_.getOdDbObjectId(name.toHandle(), true);
-        break;
-    }
-  }
+  dxfReadHeader(fields_, header_, false);
 }
 
 // Before R13 a dimension needs no style. The header's variables hold for it then.
@@ -288,9 +230,9 @@ void DxfReader::readClasses() {
 
 // --- objects
 
-OdDbHandle DxfReader::handleOf(int code) const {
+OdDbHandle DxfReader::handleOf() const {
   for (const DxfGroup& g : groups_)
-    if (g.code == code) return g.toHandle();
+    if (g.code == handleCode()) return g.toHandle();
   return 0;
 }
 
@@ -319,10 +261,9 @@ void DxfReader::readCommon(OdDbObject& object) {
   size_t end = 0;
   while (end < groups_.size() && groups_[end].code != 100 && groups_[end].code < 1000) ++end;
   const bool sections = end < groups_.size() && groups_[end].code == 100;
-  const int handleCode = dynamic_cast<OdDbDimStyleTableRecord*>(&object) ? 105 : 5;
   for (size_t i = 0; i < end; ++i) {
     DxfGroup& g = groups_[i];
-    if (g.code == handleCode || (sections && g.code == 330)) g.taken = true;
+    if (g.code == handleCode() || (sections && g.code == 330)) g.taken = true;
     if (g.code != 102) continue;
     const bool reactors = g.is("{ACAD_REACTORS"), dictionary = g.is("{ACAD_XDICTIONARY");
     if (!reactors && !dictionary) continue;
@@ -354,9 +295,12 @@ void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields
     fields_.start(groups_);
   }
   readCommon(object);
-  if (auto* entity = dynamic_cast<OdDbEntity*>(&object)) dxfReadEntityCommon(fields_, *entity);
+  object.sharedFields(fields_);
   if (!withFields) return;
   object.fields(fields_);
+  if (!fields_.startRest()) return;
+  // Some programs put the layer, the colour and the like behind the mark of the entity's own class.
+  if (!object.foreign()) object.sharedFields(fields_);
   keepRest(object);
 }
 
@@ -432,8 +376,8 @@ OdDbObjectPtr DxfReader::makeObject() {
   if (isNew) at->second = odDbClassOfDxfName(QString::fromLatin1(name_.data(), int(name_.size())));
   if (!at->second) return nullptr;
   OdDbObjectPtr object = at->second->create();
-  if (name_ == "ACAD_PROXY_ENTITY") OdDbProxyEntity::cast(object)->foreign.isProxy = true;
-  if (name_ == "ACAD_PROXY_OBJECT") OdDbProxyObject::cast(object)->foreign.isProxy = true;
+  if (name_ == "ACAD_PROXY_ENTITY") OdDbProxyEntity::cast(object)->foreign()->isProxy = true;
+  if (name_ == "ACAD_PROXY_OBJECT") OdDbProxyObject::cast(object)->foreign()->isProxy = true;
   return object;
 }
 
@@ -445,10 +389,10 @@ OdSmartPtr<Proxy> DxfReader::makeForeign() {
                                     [](const DxfGroup& g) { return g.code == 100; });
   if (section == groups_.rend()) return nullptr;
   OdSmartPtr<Proxy> proxy = odNew<Proxy>();
-  proxy->foreign.dxfName = QString::fromLatin1(name_.data(), int(name_.size()));
-  proxy->foreign.className = fields_.decode(*section);
+  proxy->foreign()->dxfName = QString::fromLatin1(name_.data(), int(name_.size()));
+  proxy->foreign()->className = fields_.decode(*section);
   for (const OdDbClassEntry& c : db_.classes)
-    if (c.dxfName == proxy->foreign.dxfName) proxy->foreign.className = c.cppName;
+    if (c.dxfName == proxy->foreign()->dxfName) proxy->foreign()->className = c.cppName;
   return proxy;
 }
 
@@ -463,26 +407,23 @@ void DxfReader::readTable() {
   const DxfGroup* kind = nullptr;
   for (const DxfGroup& g : groups_)
     if (g.code == 2 && !kind) kind = &g;
-  auto row = std::find_if(std::begin(kDxfTables), std::end(kDxfTables),
-                          [&](auto& t) { return kind && kind->word() == t.first; });
+  const auto* const row = std::find_if(std::begin(kDxfTables), std::end(kDxfTables), [&](auto t) {
+    return kind && kind->word() == odDbTableKind(t).dxfName;
+  });
   if (row == std::end(kDxfTables)) {
     while (inSection() && name_ != "ENDTAB") {
     }
     return;
   }
-  OdDbSymbolTable* table = db_.table(row->second);
+  OdDbSymbolTable* table = db_.table(*row);
   if (!table) {
     const OdDbHandle handle = db_.getOdDbObjectId(handleOf()).isValid() ? 0 : handleOf();
     if (!handle) reserveHandles();
-    table = db_.createTable(row->second, handle);
+    table = db_.createTable(*row, handle);
   }
   readData(*table, {}, false);
 
   // Records may name later ones, so all of them exist under their handles before the first is read.
-  struct Place {
-    OdDbObjectId id;
-    size_t at;
-  };
   std::vector<Place> places;
   while (inSection() && name_ != "ENDTAB") {
     if (name_ == "TABLE") {  // this one lacks its end
@@ -492,25 +433,23 @@ void DxfReader::readTable() {
     const size_t at = objectStart_;
     try {
       // Records are called like their table.
-      if (name_ != row->first) continue;
+      if (name_ != odDbTableKind(*row).dxfName) continue;
       OdSmartPtr<OdDbSymbolTableRecord> record = OdDbSymbolTableRecord::cast(makeObject());
       if (!record) continue;
       fields_.start(groups_);
       OdString name;
       fields_.text(2, name);
       name = name.trimmed();
-      if (name.isEmpty() && row->second != OdDbFields::kTextStyles) continue;
+      if (name.isEmpty() && *row != OdDbFields::kTextStyles) continue;
       record->setName(name);
       // Viewports share their name, and the styles of shape files have none.
-      const OdDbObjectId present = row->second == OdDbFields::kViewports || name.isEmpty()
-                                       ? OdDbObjectId()
-                                       : table->getAt(name);
+      const OdDbObjectId present =
+          *row == OdDbFields::kViewports || name.isEmpty() ? OdDbObjectId() : table->getAt(name);
       if (present) {
         places.push_back({present, at});  // made by a name in an earlier table
         continue;
       }
-      const OdDbObjectId id =
-          add(record, table->objectId(), handleOf(row->second == OdDbFields::kDimStyles ? 105 : 5));
+      const OdDbObjectId id = add(record, table->objectId(), handleOf());
       table->append(id);
       table->indexName(*record);
       places.push_back({id, at});
@@ -519,16 +458,22 @@ void DxfReader::readTable() {
     }
   }
   const size_t behind = in_.tell();
-  for (const Place& p : places) {
-    in_.seek(p.at);
-    inSection();
-    try {
-      readData(*p.id.stub()->object, table->objectId());
-    } catch (const OdError& e) {
-      lost(e.description());
-    }
-  }
+  // Before 2000 dimension styles name blocks, which come later.
+  if (*row == OdDbFields::kDimStyles && db_.originalVersion() < OdDb::kR2000)
+    oldDimStyles_ = std::move(places);
+  else
+    for (const Place& p : places) readRecord(p);
   in_.seek(behind);
+}
+
+void DxfReader::readRecord(const Place& place) {
+  in_.seek(place.at);
+  inSection();
+  try {
+    readData(*place.id.stub()->object, place.id.stub()->object->ownerId());
+  } catch (const OdError& e) {
+    lost(e.description());
+  }
 }
 
 // --- blocks and entities
@@ -668,27 +613,4 @@ void DxfReader::readObjects() {
 
 void dxfRead(OdDbDatabase& database, const char* data, size_t size) {
   DxfReader(database, data, size).read();
-}
-
-DxfHeaderName dxfHeaderName(const OdDbHeaderVar& v, OdDbFields::Table& table) {
-  switch (v.code) {
-    case 1:
-      table = OdDbFields::kBlocks;
-      return DxfHeaderName::kRecord;
-    case 6:
-      table = OdDbFields::kLinetypes;
-      return DxfHeaderName::kRecord;
-    case 7:
-      table = OdDbFields::kTextStyles;
-      return DxfHeaderName::kRecord;
-    case 8:
-      table = OdDbFields::kLayers;
-      return DxfHeaderName::kRecord;
-    case 2:
-      table = std::string_view(v.name) == "DIMSTYLE" ? OdDbFields::kDimStyles : OdDbFields::kUcs;
-      return std::string_view(v.name) == "CMLSTYLE" ? DxfHeaderName::kMlineStyle
-                                                    : DxfHeaderName::kRecord;
-    default:
-      return DxfHeaderName::kHandle;
-  }
 }

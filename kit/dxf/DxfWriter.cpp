@@ -1,30 +1,19 @@
-#include <unordered_map>
-
-#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
-#include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
-#include "kit/database/OdDbProxy.h"
-#include "kit/database/OdDbRecords.h"
-#include "kit/database/OdDbStandIns.h"
-#include "kit/database/OdDbViewport.h"
+#include "kit/database/OdDbSaveList.h"
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
 #include "kit/dxf/DxfFile.h"
-#include "kit/dxf/DxfSimplify.h"
+#include "kit/dxf/DxfHeader.h"
 
 namespace {
-
-constexpr int kOwners = 20;        // one above the other; a damaged drawing may have a ring of them
-constexpr size_t kRoom = 1 << 19;  // the writer's text is put into the file before it is full
 
 class DxfWriter {
  public:
   DxfWriter(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version, bool binary)
       : db_(db), out_(&db, stream, version, binary) {}
-  ~DxfWriter();
   void write();
 
  private:
@@ -34,23 +23,6 @@ class DxfWriter {
   }
   void endSection() { out_.put(0, "ENDSEC"); }
 
-  void addMarks();
-  void addMark(OdDbEntity& entity);
-  // Puts simpler entities in the place of those that the release doesn't know.
-  void simplify();
-  void simplifyIn(OdDbBlockTableRecord& block);
-  bool knows(const OdDbEntity& entity) const;
-  // What the objects of one class have in common.
-  struct Kind {
-    QByteArray name;
-    bool isPlain = false;  // the same name for all of them, and no entry in the list of classes
-  };
-  const Kind& kindOf(const OdDbObject& object);
-  // Under which name the file holds an object; empty when it can't.
-  QByteArray nameOf(const OdDbObject& object) const;
-  void registerClasses();
-  void omitOrphans();
-  void writeHeader();
   void writeClasses();
   void writeTables();
   void writeBlocks();
@@ -59,50 +31,20 @@ class DxfWriter {
 
   void writeStart(const char* name, const OdDbObject& object, int handleCode = 5);
   void writeEnd(const OdDbObject& object);
-  void writeEntityCommon(const OdDbEntity& entity);
   void writeEntity(OdDbEntity& entity);
 
   OdDbDatabase& db_;
   DxfFieldWriter out_;
-  // Asked for with every entity.
-  OdDbObjectId model_, paper_, byLayer_;
-  std::unordered_map<const OdRxClass*, Kind> kinds_;
-  std::vector<OdDbObjectId> objects_;  // that are neither entities nor records
+  // Classes beyond the ones that every reader knows are listed.
+  OdDbSaveList list_{out_, [](const OdRxClass& c) { return c.appName.isEmpty(); }};
+  const OdDbObjectId model_ = db_.getModelSpaceId(), paper_ = db_.getPaperSpaceId();
   std::vector<const OdDbModelerGeometry*> storedSolids_;
-  // What is written in the place of an entity; these are in the database only while it is saved.
-  std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> standIns_;
-  int hidden_ = 0;  // that were left out
-  DxfSimplifier simplifier_{[this](const OdDbEntity& e) { return knows(e); }};
 };
 
-// The first release that knows an entity, for those younger than R9. From 2000 on every kind has
-// its place, known or not.
-OdDb::DwgVersion firstRelease(const QByteArray& name) {
-  static const std::unordered_map<std::string_view, OdDb::DwgVersion> known = {
-      {"LINE", OdDb::kR9},       {"POINT", OdDb::kR9},       {"CIRCLE", OdDb::kR9},
-      {"ARC", OdDb::kR9},        {"TRACE", OdDb::kR9},       {"SOLID", OdDb::kR9},
-      {"TEXT", OdDb::kR9},       {"SHAPE", OdDb::kR9},       {"INSERT", OdDb::kR9},
-      {"ATTDEF", OdDb::kR9},     {"ATTRIB", OdDb::kR9},      {"POLYLINE", OdDb::kR9},
-      {"VERTEX", OdDb::kR9},     {"SEQEND", OdDb::kR9},      {"DIMENSION", OdDb::kR9},
-      {"3DFACE", OdDb::kR9},     {"VIEWPORT", OdDb::kR12},   {"ELLIPSE", OdDb::kR13},
-      {"SPLINE", OdDb::kR13},    {"MTEXT", OdDb::kR13},      {"LEADER", OdDb::kR13},
-      {"TOLERANCE", OdDb::kR13}, {"RAY", OdDb::kR13},        {"XLINE", OdDb::kR13},
-      {"3DSOLID", OdDb::kR13},   {"REGION", OdDb::kR13},     {"BODY", OdDb::kR13},
-      {"MLINE", OdDb::kR13},     {"LWPOLYLINE", OdDb::kR14}, {"HATCH", OdDb::kR14},
-      {"IMAGE", OdDb::kR14},     {"OLE2FRAME", OdDb::kR14}};
-  const auto at = known.find({name.constData(), size_t(name.size())});
-  return at == known.end() ? OdDb::kR2000 : at->second;
-}
-
 void DxfWriter::write() {
-  db_.initialize();
-  model_ = db_.getModelSpaceId();
-  paper_ = db_.getPaperSpaceId();
-  byLayer_ = db_.getLinetypeByLayerId();
-  if (!out_.since(OdDb::kR2000)) simplify();
-  addMarks();
-  registerClasses();
-  writeHeader();
+  section("HEADER");
+  dxfWriteHeader(out_);
+  endSection();
   if (out_.since(OdDb::kR13)) writeClasses();
   writeTables();
   writeBlocks();
@@ -111,276 +53,6 @@ void DxfWriter::write() {
   dxfWriteStore(out_, storedSolids_);
   out_.put(0, "EOF");
   out_.flush();
-}
-
-DxfWriter::~DxfWriter() {
-  for (const auto& [from, to] : standIns_)
-    for (OdDbObjectId id : to) db_.removeObject(id);
-}
-
-// Than the viewport that stands for the sheet itself.
-static bool holdsMore(const OdDbBlockTableRecord& sheet) {
-  for (OdDbObjectId id : sheet.entities())
-    if (const auto* viewport = id.get<OdDbViewport>(); !viewport || viewport->number() != 1)
-      return true;
-  return false;
-}
-
-void DxfWriter::simplify() {
-  int sheets = 0;
-  for (OdDbObjectId id : db_.table(OdDbFields::kBlocks)->records())
-    if (auto* block = id.get<OdDbBlockTableRecord>()) {
-      const bool isHeld = id == model_ || (id == paper_ && out_.since(OdDb::kR12));
-      if (isHeld || !block->isLayout() || out_.since(OdDb::kR13))
-        simplifyIn(*block);
-      else
-        sheets += holdsMore(*block);
-    }
-  if (sheets)
-    db_.messages.push_back(QStringLiteral("%1 sheets NOT saved: this release has %2")
-                               .arg(sheets)
-                               .arg(out_.since(OdDb::kR12) ? "but one" : "none"));
-  if (hidden_)
-    db_.messages.push_back(
-        QStringLiteral("%1 hidden entities NOT saved: this release shows everything").arg(hidden_));
-  simplifier_.report(db_);
-}
-
-bool DxfWriter::knows(const OdDbEntity& e) const {
-  const QByteArray name = nameOf(e);
-  return !name.isEmpty() && out_.since(firstRelease(name));
-}
-
-void DxfWriter::simplifyIn(OdDbBlockTableRecord& block) {
-  block.forEachEntity([&](const OdDbEntity& e) {
-    const auto* viewport = dynamic_cast<const OdDbViewport*>(&e);
-    const bool isSheet = viewport && viewport->number() == 1;
-    if (!out_.since(OdDb::kR13) && !e.isVisible() && !isSheet) {
-      out_.omit(e.objectId());
-      ++hidden_;
-      return;
-    }
-    if (knows(e)) return;
-    out_.omit(e.objectId());
-    std::vector<OdDbObjectId>& to = standIns_[e.objectId()];
-    for (const OdDbEntityPtr& piece : simplifier_(e))
-      to.push_back(db_.addObject(piece, block.objectId()));
-  });
-}
-
-// The marks around blocks and behind vertices and attributes have handles too; the header says how
-// far handles go, so all of them must exist before it.
-void DxfWriter::addMarks() {
-  for (OdDbObjectId id : db_.table(OdDbFields::kBlocks)->records()) {
-    auto* block = id.get<OdDbBlockTableRecord>();
-    if (!block) continue;
-    if (!block->beginId.get<OdDbBlockBegin>())
-      block->beginId = db_.addObject(odNew<OdDbBlockBegin>(), id);
-    if (!block->endId.get<OdDbBlockEnd>()) block->endId = db_.addObject(odNew<OdDbBlockEnd>(), id);
-  }
-}
-
-// A polyline ends with a mark even when it has no vertices, a block reference only behind
-// attributes.
-static bool hasSequence(const OdDbEntity& e) {
-  const auto* reference = dynamic_cast<const OdDbBlockReference*>(&e);
-  return !reference || !reference->attributes().empty();
-}
-
-void DxfWriter::addMark(OdDbEntity& e) {
-  OdDbSubObjects* parts = e.subObjects();
-  if (!parts || !hasSequence(e) || parts->end.get<OdDbSequenceEnd>()) return;
-  OdSmartPtr<OdDbSequenceEnd> end = odNew<OdDbSequenceEnd>();
-  end->setPropertiesFrom(&e);
-  parts->end = db_.addObject(end, e.objectId());
-}
-
-static const OdDbForeignData* foreignOf(const OdDbObject& o) {
-  if (auto* proxy = dynamic_cast<const OdDbProxyEntity*>(&o)) return &proxy->foreign;
-  if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o)) return &proxy->foreign;
-  return nullptr;
-}
-
-const DxfWriter::Kind& DxfWriter::kindOf(const OdDbObject& o) {
-  const auto [at, isNew] = kinds_.try_emplace(o.isA());
-  if (isNew) {
-    at->second.name = nameOf(o);
-    at->second.isPlain = !at->second.name.isEmpty() && o.isA()->appName.isEmpty() &&
-                         !foreignOf(o) && !o.isKindOf(OdDbModelerGeometry::rxClass());
-  }
-  return at->second;
-}
-
-QByteArray DxfWriter::nameOf(const OdDbObject& o) const {
-  if (const OdDbForeignData* foreign = foreignOf(o)) {
-    // Data of a DWG file travel as a proxy's; groups only fit where they came from.
-    if (!foreign->data.empty())
-      return !out_.since(OdDb::kR14)                  ? ""
-             : o.isKindOf(OdDbProxyEntity::rxClass()) ? "ACAD_PROXY_ENTITY"
-                                                      : "ACAD_PROXY_OBJECT";
-    if (!out_.since(std::max(OdDb::kR13, db_.originalVersion()))) return "";
-    if (!foreign->dxfName.isEmpty()) return foreign->dxfName.toLatin1();
-  }
-  // Binary shapes of solids have had their place in such files since 2013.
-  const auto* solid = dynamic_cast<const OdDbModelerGeometry*>(&o);
-  if (solid && solid->isBinary() && !out_.since(OdDb::kR2013)) return "";
-  return o.saveAs(out_)->dxfName.toLatin1();
-}
-
-// Classes beyond the ones that every reader knows are listed, with the number of their objects.
-void DxfWriter::registerClasses() {
-  std::unordered_map<OdString, OdDbClassEntry*> byName;
-  for (OdDbClassEntry& c : db_.classes) {
-    c.instances = 0;
-    byName[c.cppName] = &c;
-  }
-  size_t lost = 0;
-  OdDbStandIns otherClasses;
-  for (OdDbObjectId id : db_.allObjects()) {
-    OdDbObject& o = *id.stub()->object;
-    if (o.isErased() || (!standIns_.empty() && standIns_.count(id))) continue;
-    const bool isTable = o.isKindOf(OdDbSymbolTable::rxClass());
-    const bool isEntity = !isTable && o.isKindOf(OdDbEntity::rxClass());
-    if (!isEntity && !isTable && !o.isKindOf(OdDbSymbolTableRecord::rxClass()))
-      objects_.push_back(id);
-    if (isEntity) addMark(static_cast<OdDbEntity&>(o));
-    if (kindOf(o).isPlain || isTable) continue;
-    if (nameOf(o).isEmpty()) {
-      out_.omit(id);
-      lost += !o.isKindOf(OdDbVisualStyle::rxClass());  // nobody misses them
-      continue;
-    }
-    const OdDbForeignData* foreign = foreignOf(o);
-    const OdRxClass* type = o.saveAs(out_);
-    otherClasses.note(o, type);
-    if (!foreign && type->appName.isEmpty()) continue;
-    const OdString name =
-        foreign && !foreign->className.isEmpty() ? foreign->className : type->name();
-    OdDbClassEntry*& entry = byName[name];
-    if (!entry) {
-      OdDbClassEntry c;
-      c.cppName = name;
-      c.dxfName = foreign && !foreign->dxfName.isEmpty() ? foreign->dxfName : type->dxfName;
-      c.appName = foreign ? OdString("ObjectDBX Classes") : type->appName;
-      c.proxyFlags = type->proxyFlags;
-      c.isEntity = o.isKindOf(OdDbEntity::rxClass());
-      c.number = 500;
-      for (const OdDbClassEntry& other : db_.classes)
-        c.number = std::max(c.number, other.number + 1);
-      // The list may move: the places are looked up anew.
-      db_.classes.push_back(c);
-      for (OdDbClassEntry& other : db_.classes) byName[other.cppName] = &other;
-    }
-    ++byName[name]->instances;
-  }
-  omitOrphans();
-  otherClasses.report(db_);
-  if (lost)
-    db_.messages.push_back(
-        QStringLiteral("%1 objects can't be held by this release and were left out").arg(lost));
-}
-
-// What belongs to something that isn't in the file goes with it.
-void DxfWriter::omitOrphans() {
-  if (!out_.omits()) return;
-  for (OdDbObjectId id : objects_) {
-    const auto* owner = id.get<OdDbObject>();
-    for (int i = 0; owner && !out_.omits(owner->objectId()) && i < kOwners; ++i)
-      owner = owner->ownerId().get<OdDbObject>();
-    if (owner && out_.omits(owner->objectId())) out_.omit(id);
-  }
-}
-
-// Of the many variables that begin with R10 these are older.
-static bool isOldest(std::string_view variable) {
-  for (const std::string_view old :
-       {"INSBASE", "EXTMIN",   "EXTMAX", "LIMMIN", "LIMMAX", "FILLMODE", "MIRRTEXT", "LTSCALE",
-        "ATTMODE", "TEXTSIZE", "CLAYER", "LUNITS", "LUPREC", "AUNITS",   "AUPREC",   "PDMODE",
-        "PDSIZE",  "DIMSCALE", "DIMASZ", "DIMEXO", "DIMEXE", "DIMTXT",   "DIMTSZ"})
-    if (variable == old) return true;
-  return false;
-}
-
-void DxfWriter::writeHeader() {
-  section("HEADER");
-  auto variable = [&](const char* name) { out_.put(9, '$' + std::string(name)); };
-  variable("ACADVER");
-  for (const auto& [name, number] : kDxfVersions)
-    if (number == out_.version()) out_.put(1, name);
-  if (out_.since(OdDb::kR10)) {
-    variable("DWGCODEPAGE");
-    out_.put(3, std::string_view(odCodePageName(db_.codePage())));
-  }
-  for (const OdDbHeaderVar& v : odDbHeaderVars()) {
-    if (!v.code || !(out_.since(v.since) || isOldest(v.name))) continue;
-    // A mere switch until 2010. Readers refuse a variable under another code than its release has.
-    if (v.name == std::string_view("XCLIPFRAME") && !out_.since(OdDb::kR2010)) {
-      variable(v.name);
-      out_.putInteger(290, db_.header().XCLIPFRAME != 0);
-      continue;
-    }
-    std::visit(
-        [&](auto member) {
-          auto value = db_.header().*member;
-          using T = std::decay_t<decltype(value)>;
-          if constexpr (std::is_same_v<T, OdDbObjectId>) {
-            OdDbFields::Table table{};
-            OdString name;
-            switch (dxfHeaderName(v, table)) {
-              case DxfHeaderName::kHandle:
-                if (value.isNull()) return;
-                variable(v.name);
-                out_.putHandle(v.code, value.handle());
-                return;
-              case DxfHeaderName::kMlineStyle:
-                name = db_.dictionaryNamed("ACAD_MLINESTYLE")->nameAt(value);
-                break;
-              case DxfHeaderName::kRecord:
-                if (const auto* r = value.template get<OdDbSymbolTableRecord>())
-                  name = r->getName();
-                break;
-            }
-            variable(v.name);
-            out_.putText(v.code, name);
-            return;
-          } else {
-            // The only texts that can't be empty.
-            if constexpr (std::is_same_v<T, OdString>)
-              if (value.isEmpty() &&
-                  std::string_view(v.name).find("GUID") != std::string_view::npos)
-                return;
-            variable(v.name);
-            if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, int>)
-              out_.putInteger(v.code, value);
-            else if constexpr (std::is_same_v<T, double>)
-              v.code == 50 ? out_.angle(v.code, value) : out_.real(v.code, value);
-            else if constexpr (std::is_same_v<T, OdString>)
-              out_.putText(v.code, value);
-            else if constexpr (std::is_same_v<T, OdCmColor>)
-              out_.indexColor(v.code, value);
-            else if constexpr (std::is_same_v<T, OdGePoint2d>)
-              out_.point2d(v.code, value);
-            else
-              out_.putPoint(v.code, value);
-          }
-        },
-        v.member);
-  }
-  if (out_.since(OdDb::kR13) && !out_.since(OdDb::kR2000)) {
-    variable("DIMUNIT");
-    odDbDimUnitField(out_, 70, db_.rawHeader());
-    variable("DIMFIT");
-    odDbDimFitField(out_, 70, db_.rawHeader());
-  }
-  if (!out_.since(OdDb::kR2000) && out_.since(OdDb::kR10)) {
-    variable("HANDLING");  // objects have handles
-    out_.putInteger(70, 1);
-  }
-  if (out_.since(OdDb::kR10)) {
-    variable("HANDSEED");
-    out_.putHandle(5, db_.handseed());
-  }
-  endSection();
 }
 
 void DxfWriter::writeClasses() {
@@ -428,56 +100,16 @@ void DxfWriter::writeEnd(const OdDbObject& o) {
   if (out_.since(OdDb::kR12)) out_.putChain(o.xDataToSave(out_.version()));
 }
 
-void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
-  out_.subclass("AcDbEntity");
-  if (out_.since(OdDb::kR12)) {
-    const OdDbObject* owner = e.ownerId().get<OdDbObject>();
-    while (owner && owner->isKindOf(OdDbEntity::rxClass()))
-      owner = owner->ownerId().get<OdDbObject>();
-    if (owner && owner->objectId() == paper_) out_.putInteger(67, 1);
-  }
-  out_.putName(8, e.layerId());
-  if (const OdDbObjectId linetype = e.linetypeId(); linetype != byLayer_) out_.putName(6, linetype);
-  if (!e.color().isByLayer()) {
-    OdCmColor c = e.color();
-    out_.color(62, c);
-  }
-  if (!out_.since(OdDb::kR13)) return;
-  if (e.linetypeScale() != 1) out_.putReal(48, e.linetypeScale());
-  if (!e.isVisible()) out_.putInteger(60, 1);
-  if (out_.since(OdDb::kR2000) && e.lineWeight() != OdDb::kLnWtByLayer)
-    out_.putInteger(370, e.lineWeight());
-  if (out_.since(OdDb::kR2004) && e.transparency() != 0) out_.putInteger(440, e.transparency());
-  OdDbEntity::Rare rare = e.rare();
-  if (out_.since(OdDb::kR2000)) out_.ref(390, rare.plotStyle, OdDbFields::kHardPointer);
-  if (out_.since(OdDb::kR2007)) {
-    out_.ref(347, rare.material, OdDbFields::kHardPointer);
-    out_.ref(348, rare.fullVisualStyle, OdDbFields::kHardPointer);
-    if (rare.shadowFlags) out_.putInteger(284, rare.shadowFlags);
-  }
-  if (!rare.proxyGraphics.isEmpty())
-    out_.bytes(out_.since(OdDb::kR2010) ? 160 : 92, 310, rare.proxyGraphics);
-}
-
 void DxfWriter::writeEntity(OdDbEntity& e) {
-  if (const auto at = standIns_.find(e.objectId()); at != standIns_.end()) {
-    for (OdDbObjectId id : at->second)
-      if (auto* piece = id.get<OdDbEntity>()) writeEntity(*piece);
-    return;
-  }
-  if (!out_.holds(e.objectId())) return;
   if (auto* solid = dynamic_cast<OdDbModelerGeometry*>(&e); solid && solid->isBinary())
     storedSolids_.push_back(solid);
-  const Kind& kind = kindOf(e);
-  if (out_.tell() > kRoom) out_.flush();
-  const size_t before = out_.tell();
+  writeStart(list_.dxfNameOf(e), e);
   try {
-    writeStart(kind.isPlain ? kind.name : nameOf(e), e);
-    writeEntityCommon(e);
+    e.sharedFields(out_);
     e.fields(out_);
     writeEnd(e);
   } catch (const OdError& error) {
-    out_.takeBack(before);
+    out_.takeBack();
     db_.messages.push_back(QStringLiteral("%1 %2 NOT saved: %3")
                                .arg(e.isA()->dxfName)
                                .arg(e.handle(), 0, 16)
@@ -485,7 +117,7 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
     return;
   }
   const OdDbSubObjects* parts = e.subObjects();
-  if (!parts || !hasSequence(e)) return;
+  if (!parts || !OdDbSaveList::hasEnd(e)) return;
   for (OdDbObjectId id : parts->ids)
     if (auto* part = id.get<OdDbEntity>()) writeEntity(*part);
   if (auto* end = parts->end.get<OdDbEntity>()) writeEntity(*end);
@@ -495,17 +127,12 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
 
 void DxfWriter::writeTables() {
   section("TABLES");
-  for (const auto& [name, kind] : kDxfTables) {
-    const OdDb::DwgVersion first =
-        kind == OdDbFields::kBlocks                                      ? OdDb::kR13
-        : kind == OdDbFields::kRegApps || kind == OdDbFields::kDimStyles ? OdDb::kR12
-        : kind == OdDbFields::kUcs || kind == OdDbFields::kViewports     ? OdDb::kR10
-                                                                         : OdDb::kR9;
-    if (!out_.since(first)) continue;
+  for (const OdDbFields::Table kind : kDxfTables) {
+    if (!out_.since(odDbTableKind(kind).dxfSince)) continue;
     const OdDbSymbolTable& table = *db_.table(kind);
     const std::vector<OdDbObjectId> records = table.records();
     out_.put(0, "TABLE");
-    out_.put(2, name);
+    out_.put(2, std::string_view(odDbTableKind(kind).dxfName));
     if (out_.since(OdDb::kR13)) {
       out_.putHandle(5, table.handle());
       if (out_.since(OdDb::kR2000)) out_.putHandle(330, 0);
@@ -538,11 +165,11 @@ void DxfWriter::writeBlocks() {
     // Old files have one sheet, and R10 has none.
     if (!out_.since(OdDb::kR13) && (inEntities || block->isLayout())) continue;
     writeStart("BLOCK", *block->beginId.get<OdDbBlockBegin>());
-    writeEntityCommon(*block->beginId.get<OdDbBlockBegin>());
+    block->beginId.get<OdDbBlockBegin>()->sharedFields(out_);
     block->blockSectionFields(out_);
     if (!inEntities) block->forEachEntity([&](OdDbEntity& e) { writeEntity(e); });
     writeStart("ENDBLK", *block->endId.get<OdDbBlockEnd>());
-    writeEntityCommon(*block->endId.get<OdDbBlockEnd>());
+    block->endId.get<OdDbBlockEnd>()->sharedFields(out_);
     out_.subclass("AcDbBlockEnd");
   }
   endSection();
@@ -559,15 +186,15 @@ void DxfWriter::writeEntities() {
 void DxfWriter::writeObjects() {
   section("OBJECTS");
   auto write = [&](OdDbObject& o) {
-    writeStart(nameOf(o), o);
+    writeStart(list_.dxfNameOf(o), o);
     o.fields(out_);
     writeEnd(o);
   };
   // The root dictionary stands first: readers know it by that.
   OdDbDictionary* root = db_.namedObjectsDictionary();
   write(*root);
-  for (OdDbObjectId id : objects_)
-    if (id.stub()->object != root && out_.holds(id)) write(*id.stub()->object);
+  for (OdDbObject* o : list_.objects())
+    if (o != root) write(*o);
   endSection();
 }
 

@@ -90,14 +90,45 @@ OdGePoint2dArray pointsOf(const GEOSGeometry* ring, bool clockwise) {
   return points;
 }
 
+bool appendTriangles(const GEOSGeometry* polygon, OdGePoint2dArray& triangles) {
+  const Geometry parts(GEOSConstrainedDelaunayTriangulation_r(geos(), polygon));
+  if (!parts) return false;
+  forEachPolygon(parts.get(), [&](const GEOSGeometry* triangle) {
+    triangles.append(pointsOf(GEOSGetExteriorRing_r(geos(), triangle), false));
+  });
+  return true;
+}
+
+// Remembers where the points of a polygon came from.
+struct Turn {
+  const double cos, sin;
+  std::map<std::pair<double, double>, OdGePoint2d> origins;
+  static int movePoint(double* x, double* y, void* turn) {
+    auto& [cos, sin, origins] = *static_cast<Turn*>(turn);
+    const OdGePoint2d from(*x, *y);
+    *x = cos * from.x - sin * from.y;
+    *y = sin * from.x + cos * from.y;
+    origins.emplace(std::make_pair(*x, *y), from);
+    return 1;
+  }
+};
+
+// The library fails for some sound polygons with vertices in line, but not once they are turned.
+void appendTrianglesOfTurned(const GEOSGeometry* polygon, OdGePoint2dArray& triangles) {
+  for (const double angle : {0.5, 0.1, 1.0}) {
+    Turn turn{std::cos(angle), std::sin(angle), {}};
+    const Geometry turned(GEOSGeom_transformXY_r(geos(), polygon, &Turn::movePoint, &turn));
+    OdGePoint2dArray found;
+    if (!turned || !appendTriangles(turned.get(), found)) continue;
+    for (const OdGePoint2d& p : found) triangles.append(turn.origins.at({p.x, p.y}));
+    return;
+  }
+}
+
 OdGePoint2dArray trianglesOf(const GEOSGeometry* area) {
   OdGePoint2dArray result;
   forEachPolygon(area, [&](const GEOSGeometry* polygon) {
-    const Geometry parts(GEOSConstrainedDelaunayTriangulation_r(geos(), polygon));
-    if (!parts) return;
-    forEachPolygon(parts.get(), [&](const GEOSGeometry* triangle) {
-      result.append(pointsOf(GEOSGetExteriorRing_r(geos(), triangle), false));
-    });
+    if (!appendTriangles(polygon, result)) appendTrianglesOfTurned(polygon, result);
   });
   return result;
 }
@@ -215,6 +246,45 @@ void OdGe::triangulate(const OdGePoint2dArray& vertices, const OdArray<int>& fac
     for (int corner :
          {found.at(i), found.at(clockwise ? i + 2 : i + 1), found.at(clockwise ? i + 1 : i + 2)})
       triangles.append(corner);
+}
+
+std::vector<OdGe::CutCorner> OdGe::triangulate(const OdGePoint3dArray& corners,
+                                               const std::vector<int>& sizes) {
+  OdGeVector3d normal;  // as long as the outline's area is large, whatever its shape
+  for (int i = 2; i < sizes.at(0); ++i)
+    normal += (corners[i - 1] - corners[0]).cross(corners[i] - corners[0]);
+  if (!normal.normalizeSafe(1e-30)) return {};
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
+  OdGePoint2dArray flat;
+  for (const OdGePoint3d& p : corners) flat.append((toPlane * p).convert2d());
+
+  // Outlines that touch themselves have several corners in one place.
+  using Place = std::pair<double, double>;
+  const auto placeOf = [&flat](int corner) { return Place(flat[corner].x, flat[corner].y); };
+  std::map<std::pair<Place, Place>, int> edges;
+  OdArray<OdArray<int>> loops;
+  int first = 0;
+  for (const int size : sizes) {
+    OdArray<int> loop;
+    for (int i = 0; i < size; ++i) {
+      loop.append(first + i);
+      edges.emplace(std::minmax(placeOf(first + i), placeOf(first + (i + 1) % size)), first + i);
+    }
+    loops.append(loop);
+    first += size;
+  }
+  const OdArray<int> outline = loops.first();
+  loops.removeAt(0);
+  OdArray<int> indexes;
+  triangulate(flat, outline, loops, indexes);
+
+  std::vector<CutCorner> triangles;
+  for (int i = 0; i < indexes.size(); ++i) {
+    const int to = indexes[i % 3 == 2 ? i - 2 : i + 1];
+    const auto edge = edges.find(std::minmax(placeOf(indexes[i]), placeOf(to)));
+    triangles.push_back({indexes[i], edge == edges.end() ? -1 : edge->second});
+  }
+  return triangles;
 }
 
 OdGe::Location OdGe::locate(const OdGePoint2d& p, const OdGePoint2dArray& polygon,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "kit/geometry/OdGeValues.h"
 
@@ -42,6 +43,14 @@ enum Location { kInside, kOnOutline, kOutside };
 // three indices for each, in the direction of the face.
 void triangulate(const OdGePoint2dArray& vertices, const OdArray<int>& face,
                  const OdArray<OdArray<int>>& holes, OdArray<int>& triangles);
+
+// The same for a flat face anywhere in space: its outline, then its holes, whose sizes are told.
+// Three corners for each triangle.
+struct CutCorner {
+  int corner;
+  int edge;  // the corner where the face's edge begins that leads on from here, or to here; else -1
+};
+std::vector<CutCorner> triangulate(const OdGePoint3dArray& corners, const std::vector<int>& sizes);
 
 // The outline counts as far as the tolerance goes along each axis.
 Location locate(const OdGePoint2d& p, const OdGePoint2dArray& polygon, double xTolerance = kGeTol,

@@ -74,7 +74,7 @@ int OdCmColor::colorIndex() const {
 
 int OdCmColor::nearestIndex(uint32_t rgb) {
   int best = 1, least = 1 << 30;
-  for (int i = 1; i < 256; ++i) {
+  for (int i = 1; i < 256 && least > 0; ++i) {
     int distance = 0;
     for (int shift : {16, 8, 0}) {
       const int d = int(rgb >> shift & 255) - int(kPalette[size_t(i)] >> shift & 255);

@@ -73,6 +73,9 @@ struct OdGiDgLinetypeComponent {
   }
 };
 
+// What an ordinary line type can show of them: lengths, and gaps below 0.
+std::vector<double> odGiPlainDashes(const std::vector<OdGiDgLinetypeComponent>& components);
+
 class OdGiDgLinetypeTraits : public OdGiSubEntityTraits {
   ODRX_DECLARE(OdGiDgLinetypeTraits, OdGiSubEntityTraits)
   using OdGiSubEntityTraits::OdGiSubEntityTraits;

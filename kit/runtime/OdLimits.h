@@ -97,6 +97,9 @@ constexpr int kDrawNesting = 100;
 constexpr int kRowDots = 10000;
 // Bytes of a picture that is decoded only to learn its palette.
 constexpr int64_t kPaletteImageBytes = 1 << 28;
+// Pixels of the picture that an embedded document shows. A whole A0 sheet, scanned with 300 dots
+// per inch, has half as many.
+constexpr int64_t kEmbeddedPixels = 1 << 28;
 // Loops of a filled letter: each is compared with each. One with more is drawn as outlines.
 constexpr size_t kGlyphLoops = 200;
 // Repetitions of a line style's pattern along one line, and strokes of all its components. A line

@@ -24,8 +24,7 @@ void importReference(RDwgImporter& importer, const OdDbBlockReference& reference
                      RBlockReferenceData data) {
   if (importViews(importer, reference)) return;
   const auto* block = reference.blockTableRecord().get<OdDbBlockTableRecord>();
-  const QString name =
-      block ? importer.getVersion2BlockName(importer.text(block->getName())) : QString();
+  const QString name = block ? importer.blockName(*block) : QString();
   data.setReferencedBlockId(importer.getDocument().getBlockId(name));
   if (data.getReferencedBlockId() == RObject::INVALID_ID) {
     qWarning().noquote() << "RDwgImporter::importBlockReferenceCommon: "

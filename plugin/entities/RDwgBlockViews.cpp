@@ -64,10 +64,6 @@ std::array<double, 9> keyOf(const OdGeMatrix3d& turn) {
   return key;
 }
 
-QString hostNameOf(const OdDbBlockTableRecord& block, const RDwgImporter& importer) {
-  return importer.getVersion2BlockName(importer.text(block.getName()));
-}
-
 // Outside of a drawing an entity would find no default layer and line type.
 void takeLook(OdDbEntity& copy, const OdDbEntity& original) {
   copy.setPropertiesFrom(&original);
@@ -185,7 +181,7 @@ RBlockReferenceData RDwgBlockViews::show(const OdDbBlockTableRecord& block,
   if ((!isTilted && clip.isEmpty()) || isWithinItself || !hasRoom()) {
     if (isTilted || !clip.isEmpty())
       importer_.noteDropped("block within too many others arrives whole and lying flat");
-    return referenceTo(importer_.getDocument().getBlockId(hostNameOf(block, importer_)),
+    return referenceTo(importer_.getDocument().getBlockId(importer_.blockName(block)),
                        upright * OdGeMatrix3d::translation(block.origin().asVector()), importer_);
   }
   Look look{{}, clip};
@@ -201,7 +197,7 @@ RBlockReferenceData RDwgBlockViews::show(const OdDbBlockTableRecord& block,
 
 RObject::Id RDwgBlockViews::makeView(const OdDbBlockTableRecord& block, const Look& look) {
   RDocument& document = importer_.getDocument();
-  QString stem = hostNameOf(block, importer_).remove('*');
+  QString stem = importer_.blockName(block).remove('*');
   RDxfServices::fixBlockName(stem);
   QString name;
   do name = stem + "_view_" + QString::number(++lastNumbers_[stem]);

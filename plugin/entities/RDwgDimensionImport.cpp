@@ -1,14 +1,13 @@
 // Dimensions and leaders. The host draws them itself.
 #include <QDebug>
 
-#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RMath.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDimension.h"
-#include "kit/database/OdDbDimensionPainter.h"
+#include "kit/database/OdDbDimensionText.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMText.h"
@@ -16,48 +15,6 @@
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
-
-// A dimension may have its own words, signs and unit around the value; the host has one setting for
-// all, so they go into the label. The signs of radii and diameters are the host's affair.
-QString withUnit(QString label, const OdDbDimension& dimension, const OdString& aroundValue) {
-  const QString value = "<>";
-  QString shown = aroundValue.section("\\X", 0, 0);  // the rest leads to a second value
-  if (!shown.contains(value)) shown = value + shown;
-  if (dimension.isKindOf(OdDbRadialDimension::rxClass()) ||
-      dimension.isKindOf(OdDbDiametricDimension::rxClass()))
-    shown = shown.mid(shown.indexOf(value));
-  if (shown == value) return label;
-  return label.isEmpty() ? shown : label.replace(value, shown);
-}
-
-// Likewise, the host has one format for all. Feet with decimals are right in any.
-void writeInchesAsFeet(OdDbDimVars& style) {
-  enum { kEngineering = 3, kArchitectural = 4 };
-  if (style.DIMLUNIT != kEngineering && style.DIMLUNIT != kArchitectural) return;
-  style.DIMLUNIT = 2;
-  style.DIMLFAC /= 12;
-  style.DIMPOST.replace("<>", "<>'");
-}
-
-// The host has one text height for all dimensions, so that the scale makes up for another one. It
-// is seen best where the dimension is drawn: its style may leave the size to the scale of
-// annotations, and some programs don't keep to what they write there.
-double scaleOf(const RDwgImporter& importer, const OdDbDimension& dimension, double scale) {
-  constexpr double kNegligible = 0.01;
-  const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>();
-  const double usual = importer.getDocument().getKnownVariable(KV::DIMTXT, 0.0).toDouble();
-  if (!picture || !(usual > KV::PointTolerance)) return scale;
-  double height = 0;
-  picture->forEachEntity([&](const OdDbEntity& piece) {
-    if (const auto* text = dynamic_cast<const OdDbMText*>(&piece))
-      height = std::max(height, text->textHeight());
-    else if (const auto* line = dynamic_cast<const OdDbText*>(&piece))
-      height = std::max(height, line->height());
-  });
-  if (!(height > 0)) return scale;
-  const double drawn = height / usual;
-  return std::fabs(drawn - scale) > kNegligible * drawn ? drawn : scale;
-}
 
 // A negative factor holds on sheets only.
 double linearFactorOf(const RDwgImporter& importer, const OdDbDimVars& style) {
@@ -68,14 +25,74 @@ double linearFactorOf(const RDwgImporter& importer, const OdDbDimVars& style) {
   return isSheet ? -style.DIMLFAC : 1;
 }
 
-// The host measures what is seen from above: nothing of a height.
-QString withMeasuredValue(const QString& label, const OdDbDimension& dimension,
-                          const OdDbDimVars& style) {
-  const bool isAngle = dimension.isKindOf(OdDb2LineAngularDimension::rxClass()) ||
-                       dimension.isKindOf(OdDb3PointAngularDimension::rxClass());
-  const QString value = isAngle ? odDbFormatAngle(dimension.measurement(), style)
-                                : odDbFormatLength(dimension.measurement(), style);
-  return label.isEmpty() ? value : QString(label).replace("<>", value);
+// The sign before the value, as the host has it too.
+const char* signOf(const OdDbDimension& dimension) {
+  return dimension.isKindOf(OdDbRadialDimension::rxClass())      ? "R"
+         : dimension.isKindOf(OdDbDiametricDimension::rxClass()) ? "%%c"
+                                                                 : "";
+}
+
+bool isAngular(const OdDbDimension& dimension) {
+  return dimension.isKindOf(OdDb2LineAngularDimension::rxClass()) ||
+         dimension.isKindOf(OdDb3PointAngularDimension::rxClass());
+}
+
+// The host has one set of settings for all dimensions. What one of them has of its own to say
+// besides the value goes into its label.
+QString labelOfLength(const RDwgImporter& importer, const OdDbDimension& dimension,
+                      const QString& label, const OdDbDimVars& own) {
+  const auto usual = [&](KV::KnownVariable v) {
+    return importer.getDocument().getKnownVariable(v);
+  };
+  const QString value = "<>";
+  const auto inWords = [&](const QString& words) {
+    return words.contains(value) ? words : value + words;
+  };
+  const auto inFeet = [](int unit) {
+    enum { kEngineering = 3, kArchitectural = 4 };
+    return unit == kEngineering || unit == kArchitectural;
+  };
+  QString shown = inWords(importer.text(own.DIMPOST));
+  const QString usually = inWords(usual(KV::DIMPOST).toString());
+  const bool hasUsualWords = shown == usually;
+  if (hasUsualWords) shown = value;
+  const QString sign = signOf(dimension);
+  if (!sign.isEmpty() && shown.startsWith(sign + value)) shown.remove(0, sign.size());
+
+  // Where the host would say something else, the label has to say it all.
+  const bool isElsewhere = (!hasUsualWords && usually != value) ||
+                           (!sign.isEmpty() && !shown.startsWith(value)) ||
+                           (usual(KV::DIMALT).toBool() && !own.DIMALT) || own.DIMLIM ||
+                           inFeet(usual(KV::DIMLUNIT).toInt()) != inFeet(own.DIMLUNIT);
+  // It measures what is seen from above: nothing of a height.
+  if (isElsewhere || rdwgIsTilted(dimension))
+    return odDbLengthText(label, dimension.measurement(), sign, own);
+
+  shown += odDbFormatTolerance(own);
+  if (own.DIMALT && !usual(KV::DIMALT).toBool() && !label.contains("[]"))
+    shown = odDbWithSecondUnit(shown, own);
+  if (shown == value) return label;
+  return label.isEmpty() ? shown : QString(label).replace(value, shown);
+}
+
+// The host has one text height for all dimensions, so that the scale makes up for another one. It
+// is seen best where the dimension is drawn: its style may leave the size to the scale of
+// annotations, and some programs don't keep to what they write there.
+double scaleOf(const RDwgImporter& importer, const OdDbDimension& dimension,
+               const OdDbDimVars& own) {
+  const double usual = importer.getDocument().getKnownVariable(KV::DIMTXT, 0.0).toDouble();
+  if (!(usual > KV::PointTolerance)) return own.DIMSCALE;
+  double height = 0;
+  if (const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>())
+    picture->forEachEntity([&](const OdDbEntity& piece) {
+      if (const auto* text = dynamic_cast<const OdDbMText*>(&piece))
+        height = std::max(height, text->textHeight());
+      else if (const auto* line = dynamic_cast<const OdDbText*>(&piece))
+        height = std::max(height, line->height());
+    });
+  constexpr double kNegligible = 0.01;
+  const double written = own.DIMSCALE * own.DIMTXT / usual, drawn = height / usual;
+  return drawn > 0 && std::fabs(drawn - written) > kNegligible * drawn ? drawn : written;
 }
 
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
@@ -85,11 +102,11 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   if (version2) importer.fixVersion2String(label);
   OdDbDimVars style = dimension.dimVars();
   style.DIMLFAC = linearFactorOf(importer, style);
-  const QString usualPost = importer.getDocument().getKnownVariable(KV::DIMPOST).toString();
-  if (importer.isDesign()) writeInchesAsFeet(style);
-  if (importer.isDesign() || (usualPost.isEmpty() && !version2))
-    label = withUnit(label, dimension, style.DIMPOST);
-  if (rdwgIsTilted(dimension)) label = withMeasuredValue(label, dimension, style);
+  const bool isAngle = isAngular(dimension);
+  if (!version2 && !isAngle)
+    label = labelOfLength(importer, dimension, label, style);
+  else if (isAngle && rdwgIsTilted(dimension))
+    label = odDbAngleText(label, dimension.measurement(), style);
   QString upper, lower;
   importer.fixDimensionLabel(label, upper, lower);
   data.setText(label);
@@ -101,18 +118,16 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
 
   data.setLinearFactor(style.DIMLFAC);
   const double usual = importer.getDocument().getKnownVariable(KV::DIMSCALE, -1.0).toDouble();
-  const double scale = scaleOf(importer, dimension, style.DIMSCALE);
+  const double scale = scaleOf(importer, dimension, style);
   if (!RMath::fuzzyCompare(scale, usual)) data.setDimScale(scale);
 
   const auto* block = dimension.dimBlockId().get<OdDbBlockTableRecord>();
   if (!block) return;
   data.setAutoUpdatesBlocked(true);
-  if (!RSettings::getImportRecomputedDimBlocks()) return;
-  data.setDimBlockName(RDwgServices::toQString(block->getName()));
+  if (!importer.settings().drawnDimensions || !importer.isDimensionPicture(*block)) return;
+  data.setDimBlockName(importer.blockName(*block));
   // The host shows the block as it is.
-  const OdGeMatrix3d place = dimension.blockTransform();
-  if (!place.isIdentity()) block->forEachEntity([&place](OdDbEntity& e) { e.transformBy(place); });
-  importer.importEntities(*block);
+  importer.importEntities(*block, dimension.blockTransform());
 }
 
 template <class Entity, class Data>
@@ -237,8 +252,7 @@ struct RDwgLeaderImporter {
       qDebug() << "read dimScaleOverride:" << style.DIMSCALE;
     }
     if (const auto* block = style.DIMLDRBLK.get<OdDbBlockTableRecord>()) {
-      const QString name = importer.getVersion2BlockName(importer.text(block->getName()));
-      const RObject::Id id = document.getBlockId(name);
+      const RObject::Id id = document.getBlockId(importer.blockName(*block));
       if (id != RObject::INVALID_ID) data.setDimLeaderBlockId(id);
     }
     rdwgAddEntity<RLeaderEntity>(importer, leader, std::move(data));
@@ -291,7 +305,7 @@ struct RDwgMLeaderImporter {
     const auto* block = note.arrow.get<OdDbBlockTableRecord>();
     data.setArrowHead(note.content.arrowSize > 0 && !(block && block->getName() == "_NONE"));
     if (block && data.hasArrowHead())
-      data.setDimLeaderBlockId(importer.getDocument().getBlockId(importer.text(block->getName())));
+      data.setDimLeaderBlockId(importer.getDocument().getBlockId(importer.blockName(*block)));
   }
 };
 

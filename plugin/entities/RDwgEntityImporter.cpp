@@ -1,25 +1,16 @@
 #include "plugin/entities/RDwgEntityImporter.h"
 
-#include <QDebug>
-#include <QScopeGuard>
-#include <algorithm>
-
-#include "host/document/REntity.h"
-#include "kit/database/OdDbBlockTableRecord.h"
-#include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbProxy.h"
-#include "kit/database/OdDbSymbolTable.h"
-#include "plugin/entities/RDwgBlockViews.h"
-#include "plugin/entities/RDwgWorldGeometry.h"
 
 ODRX_DEFINE(RDwgEntityImporter)
 
-RDwgEntityImporters::RDwgEntityImporters() {
+RDwgEntityImporters::RDwgEntityImporters(bool forDesign) {
   RDwgEntityImporter::classSlot() =
       &OdRxClass::registerClass("RDwgEntityImporter", OdRxObject::rxClass());
-  for (const auto& list : {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(),
-                           rdwgHatchImports(), rdwgTextImports(), rdwgBlockReferenceImports(),
-                           rdwgDimensionImports(), rdwgObjectImports()})
+  for (const auto& list :
+       {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(), rdwgHatchImports(),
+        rdwgTextImports(), rdwgBlockReferenceImports(), rdwgDimensionImports(), rdwgObjectImports(),
+        forDesign ? rdwgDesignImports() : RDwgEntityImportList()})
     for (const RDwgEntityImport& row : list)
       row.type()->addX(RDwgEntityImporter::rxClass(), odNew<RDwgEntityImporter>(row.import));
 }
@@ -47,122 +38,4 @@ double rdwgAngleFromAbove(const OdDbEntity& entity, double angle) {
   if (normal == OdGeVector3d::kZAxis) return angle;
   const OdGeVector2d seen = normal.perpVector().rotateBy(angle, normal).convert2d();
   return seen.length() < KV::PointTolerance ? angle : seen.angle();
-}
-
-void RDwgImporter::importEntity(const OdDbEntity& entity) {
-  const OdRxClass* type = entity.isA();
-  const auto* importer =
-      static_cast<const RDwgEntityImporter*>(type->getX(RDwgEntityImporter::rxClass()));
-  // Many drawings hold a picture of what other programs can't know.
-  if (!importer && entity.rare().proxyGraphics.isEmpty())
-    return noteDropped(rdwgKindOf(entity) + " NOT imported");
-  const auto lost = [&] {
-    qWarning().noquote() << "RDwgImporter::importEntity: entity NOT imported: "
-                         << entity.objectId().handleText();
-    noteDropped("damaged " + rdwgKindOf(entity) + " NOT imported");
-  };
-  try {
-    if (importer)
-      importer->import(*this, entity);
-    else
-      RDwgProxyEntityImporter::import(*this, entity);
-  } catch (const OdError& e) {
-    RDwgServices::printErrorStackTrace(e);
-    lost();
-  } catch (const std::exception& e) {
-    qWarning() << "std exception: " << e.what();
-    lost();
-  }
-}
-
-void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of,
-                                   bool keepsLayerColor) {
-  const OdDbEntityPtr copy = piece.clone();
-  copy->setPropertiesFrom(&of);
-  if (piece.color().isByLayer() ? keepsLayerColor : !piece.color().isByBlock())
-    copy->setColor(piece.color());
-  copy->setLayer(of.layerId());  // outside a drawing it would find no default
-  const OdString linetype = piece.linetype();
-  const bool hasOwn = !linetype.isEmpty() && !odEqualNoCase(linetype, "ByLayer") &&
-                      !odEqualNoCase(linetype, "ByBlock");
-  copy->setLinetype(hasOwn ? piece.linetypeId() : of.linetypeId());
-  if (const OdResBufPtr data = of.xData()) copy->setXData(data);
-
-  RDocument& document = getDocument();
-  const size_t before = document.queryBlockEntities(getCurrentBlockId()).size();
-  importEntity(*copy);
-  const RStorage::IdList& ids = document.queryBlockEntities(getCurrentBlockId());
-  for (size_t i = before; i < ids.size(); ++i)
-    document.getStorage().setObjectHandle(*document.queryEntityDirect(ids[i]),
-                                          RObject::Handle(of.handle()));
-}
-
-// Blocks first that others refer to, then the spaces and the anonymous blocks. The drawn blocks of
-// dimensions only come with their dimensions.
-void RDwgImporter::importEntities(const OdDbDatabase& database) {
-  const OdDbSymbolTable* blocks = database.table(OdDbFields::kBlocks);
-  if (!blocks) return;
-  walkedBlocks_.clear();
-  blockViews_ = std::make_shared<RDwgBlockViews>(*this);
-  const auto forgetViews = qScopeGuard([this] { blockViews_.reset(); });
-  for (const bool anonymous : {false, true})
-    blocks->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
-      const OdString& name = block.getName();
-      if (name.startsWith('*') == anonymous && !name.startsWith("*D")) importEntities(block);
-    });
-}
-
-void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
-  const RObject::Id id = getDocument().getBlockId(getVersion2BlockName(text(block.getName())));
-  if (id == RObject::INVALID_ID) return;
-  if (!walkedBlocks_.insert(&block).second) return;
-  const auto back = qScopeGuard([this, outer = getCurrentBlockId()] { setCurrentBlockId(outer); });
-  setCurrentBlockId(id);
-
-  // A damaged list may name an entity twice. Most lists rise, and so can't.
-  const std::vector<OdDbObjectId>& ids = block.listedEntities();
-  const auto falls = [](OdDbObjectId a, OdDbObjectId b) { return a.handle() >= b.handle(); };
-  const bool mayRepeat = std::adjacent_find(ids.begin(), ids.end(), falls) != ids.end();
-  QSet<OdDbHandle> seen;
-  for (const OdDbObjectId entityId : ids) {
-    if (entityId.isErased() || seen.contains(entityId.handle())) continue;
-    if (mayRepeat) seen.insert(entityId.handle());
-    if (const auto* entity = entityId.get<OdDbEntity>())
-      importEntity(*entity);
-    else
-      qWarning() << "RDwgImporter::importEntity: odEntity is NULL.";
-  }
-}
-
-void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
-  REntityData& data = entity->getData();
-  const OdDbObjectId layer = source.layerId();
-  auto l = layerIds_.find(layer);
-  if (l == layerIds_.end()) {
-    const QString name = getVersion2LayerName(text(source.layer())).trimmed();
-    RObject::Id id = getDocument().getLayerId(name);
-    if (id == RObject::INVALID_ID) {
-      // Its record is damaged; the entity isn't.
-      qWarning().noquote() << "RDwgEntityImporter::import: Invalid layer found: " << name
-                           << " / original name: " << RDwgServices::toQString(source.layer());
-      noteDropped("Entities of the missing layer \"" + name + "\" are on layer 0");
-      id = getDocument().getLayerId("0");
-    }
-    l = layerIds_.emplace(layer, id).first;
-  }
-  data.setLayerId(l->second);
-
-  const OdDbObjectId linetype = source.linetypeId();
-  auto t = linetypeIds_.find(linetype);
-  if (t == linetypeIds_.end())
-    t = linetypeIds_.emplace(linetype, getDocument().getLinetypeId(text(source.linetype()))).first;
-  data.setLinetypeId(t->second);
-
-  data.setLineweight(RLineweight::Lineweight(source.lineWeight()));
-  data.setLinetypeScale(source.linetypeScale() > 0 ? source.linetypeScale() : 1.0);
-  data.setColor(RDwgServices::toRColor(source.color()));
-  data.setBlockId(getCurrentBlockId());
-  data.setHidden(!source.isVisible());
-  if (xDataEnabled_) importXData(source, *entity);
-  store(entity, source.handle());
 }

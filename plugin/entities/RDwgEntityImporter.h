@@ -14,10 +14,11 @@ class RDwgEntityImporter : public OdRxObject {
   const Import import;
 };
 
-// Attached from construction to destruction: one import at a time.
+// Attached from construction to destruction: one import at a time. A design draws more of some
+// entities than a drawing.
 class RDwgEntityImporters {
  public:
-  RDwgEntityImporters();
+  explicit RDwgEntityImporters(bool forDesign);
   ~RDwgEntityImporters();
   RDwgEntityImporters(const RDwgEntityImporters&) = delete;
 };
@@ -44,6 +45,7 @@ RDwgEntityImportList rdwgTextImports();
 RDwgEntityImportList rdwgBlockReferenceImports();
 RDwgEntityImportList rdwgDimensionImports();
 RDwgEntityImportList rdwgObjectImports();
+RDwgEntityImportList rdwgDesignImports();
 
 // What messages call an entity: "MLINE".
 QString rdwgKindOf(const OdDbEntity& entity);

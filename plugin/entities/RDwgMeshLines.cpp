@@ -14,16 +14,16 @@ namespace {
 using Edge = std::pair<size_t, size_t>;
 
 // For each point the first one in the same place: many meshes give each face vertices of its own.
-std::vector<size_t> welded(const std::vector<OdGePoint3d>& points) {
-  const auto placeOf = [&points](size_t i) {
+std::vector<size_t> welded(const OdGePoint3dArray& all) {
+  const OdGePoint3d* const points = all.begin();
+  const auto placeOf = [points](size_t i) {
     return std::tie(points[i].x, points[i].y, points[i].z);
   };
-  std::vector<size_t> first(points.size());
+  std::vector<size_t> first(size_t(all.size()));
   std::iota(first.begin(), first.end(), 0);
   std::vector<size_t> order;
-  std::copy_if(first.begin(), first.end(), std::back_inserter(order), [&points](size_t i) {
-    return !std::isnan(points[i].x + points[i].y + points[i].z);
-  });
+  std::copy_if(first.begin(), first.end(), std::back_inserter(order),
+               [points](size_t i) { return !std::isnan(points[i].x + points[i].y + points[i].z); });
   std::stable_sort(order.begin(), order.end(),
                    [&](size_t a, size_t b) { return placeOf(a) < placeOf(b); });
   for (size_t i = 1; i < order.size(); ++i)
@@ -32,17 +32,15 @@ std::vector<size_t> welded(const std::vector<OdGePoint3d>& points) {
 }
 
 // Each once.
-std::vector<Edge> edgesOf(const OdDbPolyFaceMesh& mesh, const std::vector<OdGePoint3d>& points) {
-  const std::vector<size_t> vertexAt = welded(points);
+std::vector<Edge> edgesOf(const OdDbPolyFaceMesh& mesh) {
+  const std::vector<size_t> vertexAt = welded(mesh.points);
   std::vector<Edge> seen, hidden;
-  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& face) {
-    int corners = 0;
-    while (corners < 4 && face.getVertexAt(corners)) ++corners;
-    for (int i = 0; i < corners; ++i) {
-      const size_t from = size_t(std::llabs(face.getVertexAt(i)));
-      const size_t to = size_t(std::llabs(face.getVertexAt((i + 1) % corners)));
-      if (std::max(from, to) > points.size() || vertexAt[from - 1] == vertexAt[to - 1]) continue;
-      const bool isSeen = face.isVisible() && face.getVertexAt(i) > 0;
+  mesh.forEachLoop([&](const OdDbPolyFaceMesh::Loop& loop) {
+    for (int i = 0; i < loop.size; ++i) {
+      const size_t from = size_t(std::abs(loop.corners[i]));
+      const size_t to = size_t(std::abs(loop.corners[(i + 1) % loop.size]));
+      if (std::max(from, to) > vertexAt.size() || vertexAt[from - 1] == vertexAt[to - 1]) continue;
+      const bool isSeen = loop.look.isVisible() && loop.corners[i] > 0;
       (isSeen ? seen : hidden).push_back(std::minmax(vertexAt[from - 1], vertexAt[to - 1]));
     }
   });
@@ -114,35 +112,26 @@ class EdgeWalk {
 }  // namespace
 
 RDwgLines rdwgLinesOf(const OdDbPolyFaceMesh& mesh) {
-  std::vector<OdGePoint3d> points;
-  mesh.forEachVertex<OdDbPolyFaceMeshVertex>(
-      [&points](const OdDbVertex& v) { points.push_back(v.position()); });
-  EdgeWalk walk(points.size(), edgesOf(mesh, points));
+  const size_t count = size_t(mesh.points.size());
+  EdgeWalk walk(count, edgesOf(mesh));
   RDwgLines lines;
-  for (size_t start = 0; start < points.size(); ++start) {
+  for (size_t start = 0; start < count; ++start) {
     const std::vector<size_t> round = walk.roundFrom(start);
     if (!round.empty()) lines.emplace_back();
-    for (const size_t vertex : round) lines.back().append(points[vertex]);
+    for (const size_t vertex : round) lines.back().append(mesh.points[int(vertex)]);
   }
-  if (!lines.empty()) return lines;
-  lines.emplace_back();
-  for (const OdGePoint3d& point : points) lines.back().append(point);
+  if (lines.empty()) lines.push_back(mesh.points);
   return lines;
 }
 
 RDwgLines rdwgLinesOf(const OdDbPolygonMesh& mesh) {
-  OdGePoint3dArray points;
-  mesh.forEachVertex<OdDbVertex>([&](const OdDbVertex& v) {
-    if (!mesh.isSplineFit() || !v.isControlPoint()) points.append(v.position());
-  });
-  const int m = mesh.isSplineFit() ? mesh.mDensity : mesh.mSize;
-  const int n = mesh.isSplineFit() ? mesh.nDensity : mesh.nSize;
-  if (m < 1 || int64_t(m) * n != points.size()) throw OdError(eDegenerateGeometry);
+  const auto [m, n] = mesh.gridSize();
+  if (m < 1) throw OdError(eDegenerateGeometry);
   RDwgLines lines;
   const auto addLine = [&](int first, int step, int count, bool isClosed) {
     if (count < 2) return;
     OdGePoint3dArray& line = lines.emplace_back();
-    for (int i = 0; i < count + isClosed; ++i) line.append(points[first + i % count * step]);
+    for (int i = 0; i < count + isClosed; ++i) line.append(mesh.points[first + i % count * step]);
   };
   for (int i = 0; i < m; ++i) addLine(i * n, 1, n, mesh.isNClosed());
   for (int j = 0; j < n; ++j) addLine(j, n, m, mesh.isClosed());

@@ -1,7 +1,7 @@
 // The host has no meshes, so they arrive as the lines that they show.
 #pragma once
 
-#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbMeshes.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 // One that is closed ends with its first point.

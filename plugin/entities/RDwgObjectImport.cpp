@@ -10,8 +10,10 @@
 #include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbViewport.h"
+#include "kit/graphics/OdPictureFile.h"
 #include "kit/modeler/OdModelerBody.h"
 #include "plugin/RDwgOwnProperty.h"
+#include "plugin/entities/RDwgEmbeddedPicture.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -126,20 +128,35 @@ struct RDwgRegionImporter {
   }
 };
 
-// The host has no multilines. Those of a design are too often what it is about to be left out.
-struct RDwgMlineImporter {
-  static void import(RDwgImporter& importer, const OdDbMline& mline) {
-    std::vector<OdDbEntityPtr> pieces;
-    if (!importer.isDesign() || mline.explode(pieces) != eOk)
-      return importer.noteDropped(mline.isA()->dxfName + " NOT imported");
-    for (const OdDbEntityPtr& piece : pieces) importer.importSubEntity(*piece, mline);
+// Documents arrive as the picture that they carry.
+struct RDwgOle2FrameImporter {
+  static void import(RDwgImporter& importer, const OdDbOle2Frame& frame) {
+    if (!addPicture(importer, frame)) importer.noteDropped(frame.isA()->dxfName + " NOT imported");
+  }
+
+  // False when there is none.
+  static bool addPicture(RDwgImporter& importer, const OdDbOle2Frame& frame) {
+    const QImage picture = rdwgEmbeddedPicture(frame.compoundDocument);
+    const QString file = picture.isNull()
+                             ? QString()
+                             : odWritePictureFile(picture, RDwgServices::init()->pictureFolder());
+    if (file.isEmpty()) return false;
+    constexpr int kUsualLight = 50;  // of brightness and contrast
+    const OdDbOle2Frame::Rectangle& r = frame.position;
+    RImageData data(file, importer.toRVector(r.lowerLeft),
+                    importer.toRVector((r.lowerRight - r.lowerLeft) / picture.width()),
+                    importer.toRVector((r.upperLeft - r.lowerLeft) / picture.height()), kUsualLight,
+                    kUsualLight, 0);
+    data.setPixelSize(picture.size());
+    rdwgAddEntity<RImageEntity>(importer, frame, std::move(data));
+    return true;
   }
 };
 
-// The host shows no documents. A design draws a frame around each, which stays.
-struct RDwgOle2FrameImporter {
+// A design draws a frame around each document, which stays.
+struct RDwgDesignFrameImporter {
   static void import(RDwgImporter& importer, const OdDbOle2Frame& frame) {
-    if (!importer.isDesign()) return importer.noteDropped(frame.isA()->dxfName + " NOT imported");
+    if (RDwgOle2FrameImporter::addPicture(importer, frame)) return;
     importer.noteDropped("embedded document NOT imported: only its frame arrives");
     const OdDbOle2Frame::Rectangle& r = frame.position;
     const OdGePolyline3d outline(
@@ -148,13 +165,27 @@ struct RDwgOle2FrameImporter {
   }
 };
 
+// The host has no multilines. Those of a design are too often what it is about to be left out.
+struct RDwgMlineImporter {
+  static void import(RDwgImporter& importer, const OdDbMline& mline) {
+    std::vector<OdDbEntityPtr> pieces;
+    if (mline.explode(pieces) != eOk)
+      return importer.noteDropped(mline.isA()->dxfName + " NOT imported");
+    for (const OdDbEntityPtr& piece : pieces) importer.importSubEntity(*piece, mline);
+  }
+};
+
 }  // namespace
 
 RDwgEntityImportList rdwgObjectImports() {
   return {rdwgEntityImport<OdDbRasterImage, RDwgImageImporter>(),
-          rdwgEntityImport<OdDbMline, RDwgMlineImporter>(),
           rdwgEntityImport<OdDbOle2Frame, RDwgOle2FrameImporter>(),
           rdwgEntityImport<OdDbViewport, RDwgViewportImporter>(),
           rdwgEntityImport<OdDb3dSolid, RDwg3dSolidImporter>(),
           rdwgEntityImport<OdDbRegion, RDwgRegionImporter>()};
+}
+
+RDwgEntityImportList rdwgDesignImports() {
+  return {rdwgEntityImport<OdDbMline, RDwgMlineImporter>(),
+          rdwgEntityImport<OdDbOle2Frame, RDwgDesignFrameImporter>()};
 }

@@ -10,7 +10,7 @@
 namespace {
 
 struct Style {
-  QString typeface, fontFile;
+  QString typeface, fontFile, bigFontFile;
   bool bold = false, italic = false;
   double widthFactor = 1;
 };
@@ -19,7 +19,11 @@ Style readStyle(const RDwgImporter& importer, OdDbObjectId id) {
   const auto* record = id.get<OdDbTextStyleTableRecord>();
   if (!record) return {};
   const auto font = record->font();
-  return {importer.text(font.typeface), importer.text(record->fileName()), font.bold, font.italic,
+  return {importer.text(font.typeface),
+          importer.text(record->fileName()),
+          importer.text(record->bigFontFileName()),
+          font.bold,
+          font.italic,
           record->xScale()};
 }
 
@@ -30,6 +34,9 @@ void setFont(const RDwgImporter& importer, const OdDbEntity& text, const Style& 
       importer.getFontName(style.typeface, style.fontFile, text.objectId().handleText()));
   data.setBold(style.bold);
   data.setItalic(style.italic);
+  // The host has such letters in every font; the saved drawing will need this one again.
+  if (!style.bigFontFile.isEmpty() && !RDwgServices::bigFontFor(data.getText()).isEmpty())
+    importer.getDocument().setVariable("$BIGFONT", style.bigFontFile, false);
 }
 
 // The host can't draw mirrored letters, nor letters from behind. Such a text stays readable in the

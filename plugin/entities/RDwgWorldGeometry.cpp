@@ -3,6 +3,7 @@
 #include "host/entities/RHatchEntity.h"
 #include "host/entities/RShapeEntities.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbProxy.h"
 #include "kit/geometry/OdGeNurbCurve3d.h"
 #include "kit/graphics/OdGiProxyGraphics.h"
 #include "kit/runtime/OdLimits.h"
@@ -43,6 +44,17 @@ void RDwgProxyEntityImporter::import(RDwgImporter& importer, const OdDbEntity& e
 
 void RDwgWorldGeometry::lose(const char* what) {
   importer_.noteDropped(QString("%1 drawn by %2 NOT imported").arg(what, rdwgKindOf(entity_)));
+}
+
+// What can't be drawn without its own program is stored as the name of its class and a box:
+// "AeccDbPipe (AeccNetwork130)".
+void RDwgWorldGeometry::loseText(const OdString& text) {
+  const auto* unknown = dynamic_cast<const OdDbProxyEntity*>(&entity_);
+  isPlaceholder_ = unknown && text.startsWith(unknown->originalClassName() + " (");
+  if (isPlaceholder_)
+    importer_.noteDropped(rdwgKindOf(entity_) + " NOT imported: the drawing only has its box");
+  else
+    lose("text");
 }
 
 void RDwgWorldGeometry::pushModelTransform(const OdGeMatrix3d& m) {
@@ -130,6 +142,7 @@ void RDwgWorldGeometry::nurbs(const OdGeNurbCurve3d& curve) {
 
 void RDwgWorldGeometry::polyline(int count, const OdGePoint3d* points, const OdGeVector3d*,
                                  Marker) {
+  if (isPlaceholder_) return;
   RPolylineData data;
   for (int i = 0; i < count; ++i) data.appendVertex(point(points[i]));
   if (count > 0) rdwgAddEntity<RPolylineEntity>(importer_, entity_, std::move(data));

@@ -48,12 +48,12 @@ class RDwgWorldGeometry : public OdGiGeometry {
     lose("mesh");
   }
   void text(const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&, double, double, double,
-            const OdString&) override {
-    lose("text");
+            const OdString& text) override {
+    loseText(text);
   }
-  void text(const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&, const OdString&, bool,
-            const OdGiTextStyle*) override {
-    lose("text");
+  void text(const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&, const OdString& text,
+            bool, const OdGiTextStyle*) override {
+    loseText(text);
   }
   void image(const OdGiRasterImage&, const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&,
              const OdGiImageDisplay&) override {
@@ -69,10 +69,12 @@ class RDwgWorldGeometry : public OdGiGeometry {
   void addArc(const RArc& arc, OdGiArcType type);
   void addArea(const std::vector<RVector>& corners);
   void lose(const char* what);
+  void loseText(const OdString& text);
 
   RDwgImporter& importer_;
   const OdDbEntity& entity_;
   std::vector<QTransform> transforms_;
+  bool isPlaceholder_ = false;  // all that follows is the box of the entity
 };
 
 // Draws the picture that the drawing keeps of the entity into the document.

@@ -98,6 +98,26 @@ QString RDwgServices::toQString(const OdString& text, QTextCodec* codec) {
   }
 }
 
+QString RDwgServices::bigFontFor(const QString& text) {
+  const auto has = [&](std::initializer_list<QChar::Script> scripts) {
+    return std::any_of(text.begin(), text.end(), [&](QChar c) {
+      return std::find(scripts.begin(), scripts.end(), c.script()) != scripts.end();
+    });
+  };
+  if (has({QChar::Script_Hangul})) return "whgtxt.shx";
+  if (has({QChar::Script_Hiragana, QChar::Script_Katakana})) return "bigfont.shx";
+  if (!has({QChar::Script_Han})) return {};
+  // This code page has the letters of simplified texts where both bytes are high.
+  const QTextCodec* chinese = QTextCodec::codecForName("GBK");
+  const bool isTraditional = std::any_of(text.begin(), text.end(), [&](QChar c) {
+    const QByteArray bytes = chinese && c.script() == QChar::Script_Han
+                                 ? chinese->fromUnicode(QString(c))
+                                 : QByteArray();
+    return std::any_of(bytes.begin(), bytes.end(), [](char b) { return uint8_t(b) <= 0xA0; });
+  });
+  return isTraditional ? "chineset.shx" : "gbcbig.shx";
+}
+
 OdCmColor RDwgServices::toOdCmColor(const RColor& color) {
   if (color.isByLayer()) return OdCmColor(OdCmColor::kByLayer);
   if (color.isByBlock()) return OdCmColor(OdCmColor::kByBlock);

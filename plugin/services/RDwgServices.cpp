@@ -61,7 +61,7 @@ RDwgServices* RDwgServices::init() {
   odSetTraceFunction(trace);
   const QString mapping = RSettings::getApplicationPath() + "/adinit.dat";
   if (QFileInfo::exists(mapping)) odInitializeCharMapper(toOdString(mapping));
-  odrxLoadModule("DA_Da");
+  for (const char* module : {"DA_Da", "AcDgnLS"}) odrxLoadModule(module);
   return instance;
 }
 

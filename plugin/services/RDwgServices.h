@@ -61,10 +61,16 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   static QTextCodec* toQTextCodec(OdCodePageId codePage);
   static QString toQString(const OdString& text, QTextCodec* codec = nullptr);
   static OdString toOdString(const QString& text) { return text; }
+  // The font file that drawings usually take East Asian letters from, as other font files have
+  // none. Empty for a text without them.
+  static QString bigFontFor(const QString& text);
 
   // --- numbers and colours
   static OdCmColor toOdCmColor(const RColor& color);
   static RColor toRColor(const OdCmColor& color);
+  // Of index 255 and of fills that hide what lies behind them: white on paper too, where any other
+  // white turns black. It is a shade off, which nobody sees.
+  static RColor paperWhite() { return RColor(254, 254, 254); }
   static KV::HAlign toHAlign(int horizontalMode);
   static KV::VAlign toVAlign(int verticalMode);
   static KV::TextLineSpacingStyle toLineSpacingStyle(int style);

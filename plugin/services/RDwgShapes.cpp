@@ -74,7 +74,15 @@ bool RDwgServices::initSpline(RSpline& spline, const OdGeNurbCurve3d& curve, boo
   OdGeVector3d start, end;
   curve.evalPoint(curve.interval().lower, &start);
   curve.evalPoint(curve.interval().upper, &end);
-  if (points.size() < 2 || !start.normalizeSafe() || !end.normalizeSafe()) return false;
+  // Where control points coincide with an end, the curve leads to the next one that doesn't.
+  const OdGePoint3dArray& controls = curve.controlPoints();
+  const int last = controls.size() - 1;
+  const auto lead = [&](OdGeVector3d& tangent, int from, int step) {
+    for (int i = from; i >= 0 && i <= last && !tangent.normalizeSafe(); i += step)
+      tangent = (controls[i] - controls[from]) * step;
+    return tangent.normalizeSafe();
+  };
+  if (points.size() < 2 || !lead(start, 0, 1) || !lead(end, last, -1)) return false;
   QList<RVector> fit = toRVectorList(points, flat);
   const bool ring = fit.first().equalsFuzzy(fit.last()) && start.isEqualTo(end, 1e-6);
   if (ring) fit.removeLast();

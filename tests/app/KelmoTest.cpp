@@ -108,6 +108,7 @@ TEST_F(Kelmo, OneClearLineWhenSomethingIsWrong) {
       {{house_, "a.dxf", "b.dxf"}, 2, "--help"},
       {{"--frobnicate", house_}, 2, "frobnicate"},
       {{"--set", "novalue", house_}, 2, "KEY=VALUE"},
+      {{"--set", "DxfDwg/Importflat=1", house_}, 2, "DxfDwg/Importflat"},
       {{house_, folder_.filePath("no/such/folder/a.dxf")}, 3, "a.dxf"},
   };
   for (const auto& c : cases) {

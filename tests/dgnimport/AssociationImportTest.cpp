@@ -33,7 +33,7 @@ class AssociationImport : public DimensionImport {
   void measure(int type, const Points& points, const std::vector<OdDgAssocPointRootPtr>& ties) {
     const OdDgDimensionPtr d = dimension(type, points, 10);
     const auto linkage = odNew<OdDgDepLinkageAssocPointI>();
-    for (size_t i = 0; i < ties.size(); ++i) linkage->add({ties[i], int32_t(i), 0});
+    for (size_t i = 0; i < ties.size(); ++i) linkage->appendRoot({ties[i], int32_t(i), 0});
     d->addLinkage(linkage.get());
     model->addElement(d);
   }

@@ -9,9 +9,9 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
-#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbText.h"
@@ -43,8 +43,8 @@ TEST_F(ExplodedElements, FacesKeepTheColorsOfThePalette) {
   add<OdDgMeshFaceLoops>()->setFaces(faces);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   std::vector<int> colors;
-  all<OdDbPolyFaceMesh>().at(0)->forEachVertex<OdDbFaceRecord>(
-      [&](const OdDbFaceRecord& face) { colors.push_back(face.color().colorIndex()); });
+  all<OdDbPolyFaceMesh>().at(0)->forEachLoop(
+      [&](const auto& face) { colors.push_back(face.look.color().colorIndex()); });
   EXPECT_THAT(colors, ElementsAre(1, 2)) << "red and yellow";
 }
 
@@ -279,14 +279,13 @@ TEST_F(DgnExplode, ShellsBecomeMeshes) {
   const int faces[] = {4, 0, 1, 2, 3, 4, 0, 1, 5, 4, 5, 4, 5, 6, 8, 7};
   const auto& mesh = only<OdDbPolyFaceMesh>(
       explode([&](OdGiGeometry& g) { g.shell(9, points, std::size(faces), faces); }));
-  int vertices = 0, records = 0, hidden = 0;
-  mesh.forEachVertex<OdDbPolyFaceMeshVertex>([&](const auto&) { ++vertices; });
-  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& face) {
-    ++records;
-    for (int i = 0; i < 4; ++i) hidden += face.getVertexAt(i) < 0;
+  int pieces = 0, hidden = 0;
+  mesh.forEachPiece([&](const OdDbPolyFaceMesh::Piece& corners, const OdDbEntity&) {
+    ++pieces;
+    for (const int corner : corners) hidden += corner < 0;
   });
-  EXPECT_EQ(vertices, 9);
-  EXPECT_EQ(records, 2 + 3);
+  EXPECT_EQ(mesh.points.size(), 9);
+  EXPECT_EQ(pieces, 2 + 3);
   EXPECT_EQ(hidden, 4) << "two diagonals, each of two triangles";
 
   // More vertices than one mesh can number.
@@ -297,11 +296,10 @@ TEST_F(DgnExplode, ShellsBecomeMeshes) {
   const auto parts =
       explode([&](OdGiGeometry& g) { g.mesh(kRows, kRows, grid.data(), nullptr, &colored); });
   ASSERT_EQ(parts.size(), 2u);
-  int pieces = 0;
+  int cells = 0;
   for (const OdDbEntity* part : parts)
-    static_cast<const OdDbPolyFaceMesh*>(part)->forEachVertex<OdDbFaceRecord>(
-        [&](const auto&) { ++pieces; });
-  EXPECT_EQ(pieces, (kRows - 1) * (kRows - 1));
+    static_cast<const OdDbPolyFaceMesh*>(part)->forEachLoop([&](const auto&) { ++cells; });
+  EXPECT_EQ(cells, (kRows - 1) * (kRows - 1));
 
   // A list that tells more than there is.
   const int wrong[] = {3, 0, 1, 77, 3, 0, 1, 2, 100, 1};

@@ -50,7 +50,7 @@ class FillImport : public ElementImport {
     area->addLinkage(&pattern);
     OdDgDepLinkageElementId link;
     link.setApplicationKey(10004);
-    link.add(symbol->elementId().getHandle());
+    link.appendRoot(symbol->elementId().getHandle());
     area->addLinkage(&link);
     return symbol;
   }

@@ -3,8 +3,8 @@
 #include "dgn/source/lights/OdDgLight.h"
 #include "dgn/source/solids/OdDgMesh.h"
 #include "dgn/source/solids/OdDgSurface.h"
-#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbLight.h"
+#include "kit/database/OdDbMeshes.h"
 #include "tests/dgnimport/ElementImport.h"
 
 namespace {
@@ -13,8 +13,9 @@ using MeshImport = ElementImport;
 
 std::string facesOf(const OdDbPolyFaceMesh& mesh) {
   std::string text;
-  mesh.forEachVertex<OdDbFaceRecord>([&text](const OdDbFaceRecord& face) {
-    for (int i = 0; i < 4; ++i) text += std::to_string(face.getVertexAt(i)) + (i < 3 ? ' ' : ';');
+  mesh.forEachLoop([&text](const OdDbPolyFaceMesh::Loop& loop) {
+    for (int i = 0; i < loop.size; ++i) text += std::to_string(loop.corners[i]) + ' ';
+    text.back() = ';';
   });
   return text;
 }
@@ -39,15 +40,13 @@ TEST_F(MeshImport, EachKindKeepsItsVerticesInOrder) {
                                             "PolyFaceMesh", "PolyFaceMesh"));
 
   const auto meshes = all<OdDbPolyFaceMesh>();
-  EXPECT_EQ(facesOf(*meshes[0]), "1 2 3 0;4 5 6 0;");
-  EXPECT_EQ(facesOf(*meshes[1]), "1 3 4 0;1 4 2 0;3 5 6 0;3 6 4 0;");
+  EXPECT_EQ(facesOf(*meshes[0]), "1 2 3;4 5 6;");
+  EXPECT_EQ(facesOf(*meshes[1]), "1 3 4;1 4 2;3 5 6;3 6 4;");
   EXPECT_EQ(facesOf(*meshes[2]), "5 -4 3 2;");
-  const std::string pentagon = facesOf(*meshes[3]);
-  EXPECT_EQ(std::count(pentagon.begin(), pentagon.end(), ';'), 3);
+  EXPECT_EQ(facesOf(*meshes[3]), "1 -2 3 4 5;");
   const OdDbPolygonMesh& grid = *all<OdDbPolygonMesh>()[0];
   EXPECT_EQ(std::pair(grid.mSize, grid.nSize), std::pair(3, 2));
-  EXPECT_TRUE(grid.OdDbObject::subObjects()->ids.at(1).get<OdDbVertex>()->position().isEqualTo(
-      {0, 1, 0}, 1e-9));
+  EXPECT_TRUE(grid.points.at(1).isEqualTo({0, 1, 0}, 1e-9));
 }
 
 TEST_F(MeshImport, ASolidIsSeenWhenTheLevelOfItsProfileIs) {

@@ -61,7 +61,7 @@ class NoteImport : public DimensionImport {
 
   static void depend(OdDgElement& element, const OdDgElement& root) {
     const auto linkage = odNew<OdDgDepLinkageElementId>();
-    linkage->add(root.elementId().getHandle());
+    linkage->appendRoot(root.elementId().getHandle());
     element.addLinkage(linkage.get());
   }
 };

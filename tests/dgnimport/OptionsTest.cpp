@@ -77,7 +77,7 @@ class Options : public DimensionImport {
     start->setElementId(line->elementId().getHandle());
     start->divisor = 1;
     const auto tie = odNew<OdDgDepLinkageAssocPointI>();
-    tie->add({start, 0, 0});
+    tie->appendRoot({start, 0, 0});
     size->addLinkage(tie.get());
     model->addElement(size);
   }

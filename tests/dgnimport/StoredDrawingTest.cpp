@@ -5,7 +5,7 @@
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/xattributes/cache/OdDgGeometryCacheXAttribute.h"
 #include "dgnimport/OdDgnImportPE.h"
-#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbPolyline.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/dgnimport/ElementImport.h"
@@ -114,8 +114,8 @@ TEST_F(StoredDrawing, HasMeshesOfUnlikeFaces) {
   ASSERT_EQ(meshes.size(), 3u);
   for (const OdDbPolyFaceMesh* each : meshes) {
     std::vector<int> corners;
-    each->forEachVertex<OdDbFaceRecord>([&corners](const OdDbFaceRecord& face) {
-      for (int i = 0; i < 4; ++i) corners.push_back(face.getVertexAt(i));
+    each->forEachPiece([&corners](const OdDbPolyFaceMesh::Piece& face, const OdDbEntity&) {
+      corners.insert(corners.end(), face.begin(), face.end());
     });
     EXPECT_THAT(corners, ElementsAre(1, 2, 3, 4, 3, 5, 4, 0));
   }
@@ -162,7 +162,7 @@ TEST_F(StoredDrawing, MayBeThatOfAnotherElement) {
   const auto link = odNew<OdDgDepLinkageElementId>();
   link->setApplicationKey(10000);
   link->setApplicationValue(17);
-  link->add(shared->elementId().getHandle());
+  link->appendRoot(shared->elementId().getHandle());
   addRecorded({{34, Bytes().u32({0}).f64({1e-3, 0, 0, 2 * mm, 0, 1e-3, 0, 0, 0, 0, 1e-3, 0})}})
       ->addLinkage(link);
   ASSERT_EQ(import(), OdImporter::kSuccess);

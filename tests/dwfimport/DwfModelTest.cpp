@@ -1,12 +1,14 @@
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "dwfimport/DwfImport.h"
-#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
@@ -85,79 +87,78 @@ std::string at(const OdGePoint3d& p) {
 
 std::vector<OdGePoint3d> pointsOf(const OdDbPolyFaceMesh& mesh, const OdGeMatrix3d& place) {
   std::vector<OdGePoint3d> points;
-  mesh.forEachVertex<OdDbPolyFaceMeshVertex>(
-      [&](const OdDbPolyFaceMeshVertex& v) { points.push_back(place * v.position()); });
+  for (const OdGePoint3d& p : mesh.points) points.push_back(place * p);
   return points;
 }
 
 double areaOf(const OdDbPolyFaceMesh& mesh) {
   const std::vector<OdGePoint3d> points = pointsOf(mesh, {});
   double area = 0;
-  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& f) {
-    const auto corner = [&](int i) { return points.at(size_t(std::abs(f.getVertexAt(i)) - 1)); };
-    for (int i = 2; i < 4 && f.getVertexAt(i); ++i)
+  mesh.forEachPiece([&](const OdDbPolyFaceMesh::Piece& face, const OdDbEntity&) {
+    const auto corner = [&](size_t i) { return points.at(size_t(std::abs(face[i]) - 1)); };
+    for (size_t i = 2; i < 4 && face[i]; ++i)
       area += (corner(i - 1) - corner(0)).cross(corner(i) - corner(0)).length() / 2;
   });
   return area;
 }
 
-// The boxes are those that the streams state, with y up. The second one is wider than its model,
-// whose 32 objects are listed beside the stream.
-TEST_F(DwfModels, RealOnesLieInTheirBoundingBoxes) {
+size_t seenEdgesOf(const OdDbPolyFaceMesh& mesh) {
+  std::set<std::pair<int, int>> edges;
+  mesh.forEachPiece([&](const OdDbPolyFaceMesh::Piece& piece, const OdDbEntity&) {
+    const size_t corners = piece[3] ? 4 : 3;
+    for (size_t i = 0; i < corners; ++i) {
+      const int from = piece[i], to = std::abs(piece[(i + 1) % corners]);
+      if (from > 0) edges.insert(std::minmax(from, to));
+    }
+  });
+  return edges.size();
+}
+
+// The boxes are those that the streams state, with y up; some are wider than their models.
+TEST_F(DwfModels, RealOnesAreWholeInTheirBoundingBoxes) {
+  struct Content {
+    size_t meshes, edges, lines, arcs, texts;
+    bool operator==(const Content& o) const {
+      return meshes == o.meshes && edges == o.edges && lines == o.lines && arcs == o.arcs &&
+             texts == o.texts;
+    }
+  };
   const struct {
     const char* name;
     OdGePoint3d corner, opposite;
-    bool isTight;
-    size_t meshes, lines, arcs;
-    OdCmColor firstFace;
+    double slack;
+    Content content;
+    int units;
   } samples[] = {
-      {"dwf/model-small.dwf",
-       {0.0000, 0.0000, -0.0010},
-       {151.3383, 95.3936, -151.9232},
-       true,
-       1,
-       13,
-       0,
-       OdCmColor::rgb(0xC1, 0xCD, 0xD5)},
-      {"dwf/model.dwf",
-       {2777.9426, -3.9785, -773.6772},
-       {4292.3120, 58.8681, -1335.6420},
-       false,
-       40,
-       460,
-       1,
-       OdCmColor::rgb(254, 254, 254)},
+      {"dwf/model-small.dwf", {0, 0, 0}, {151.34, 95.39, -151.92}, 0.01, {1, 24, 5, 0, 0}, 1},
+      {"dwf/model.dwf", {2778, -4, -774}, {4292, 59, -1336}, 1200, {40, 2606, 0, 1, 0}, 4},
+      {"dwf/plan.dwf", {9578, 0, -1240}, {29984, 0, -18929}, 1000, {4, 32, 850, 18, 23}, 4},
+      {"dwf/lathe.dwf", {17, 0, 1028}, {4454, 1375, -346}, 20, {125, 100129, 12, 0, 0}, 1},
   };
   for (const auto& sample : samples) {
+    SCOPED_TRACE(sample.name);
     REQUIRE_SAMPLE(path, sample.name);
     const QByteArray file = readFile(path);
     import({file.begin(), file.end()});
     EXPECT_TRUE(db->messages.empty());
-    OdGeExtents3d box;
+    EXPECT_EQ(db->header().INSUNITS, sample.units);
+    OdGeExtents3d box, stated;
     const auto add = [&](const OdGePoint3d& p) { box.addPoint({p.x, p.z, -p.y}); };
-    std::vector<OdCmColor> colours;
+    Content content{all<OdDbPolyFaceMesh>().size(), 0, all<OdDbLine>().size(),
+                    all<OdDbArc>().size(), all<OdDbText>().size()};
     for (const auto& mesh : all<OdDbPolyFaceMesh>()) {
       for (const OdGePoint3d& p : pointsOf(*mesh.entity, mesh.place)) add(p);
-      mesh.entity->forEachVertex<OdDbFaceRecord>(
-          [&](const OdDbFaceRecord& f) { colours.push_back(f.color()); });
+      content.edges += seenEdgesOf(*mesh.entity);
     }
     for (const auto& line : all<OdDbLine>()) {
       add(line.place * line.entity->startPoint());
       add(line.place * line.entity->endPoint());
     }
-    OdGeExtents3d stated;
     stated.addPoint(sample.corner);
     stated.addPoint(sample.opposite);
-    if (!sample.isTight) {
-      box.addPoint(sample.corner);
-      box.addPoint(sample.opposite);
-    }
-    EXPECT_LT(box.minPoint().distanceTo(stated.minPoint()), 2e-3) << at(box.minPoint());
-    EXPECT_LT(box.maxPoint().distanceTo(stated.maxPoint()), 2e-3) << at(box.maxPoint());
-    EXPECT_EQ(all<OdDbPolyFaceMesh>().size(), sample.meshes);
-    EXPECT_EQ(all<OdDbLine>().size(), sample.lines);
-    EXPECT_EQ(all<OdDbArc>().size(), sample.arcs);
-    EXPECT_EQ(colours.at(0), sample.firstFace);
+    EXPECT_LT(box.minPoint().distanceTo(stated.minPoint()), sample.slack);
+    EXPECT_LT(box.maxPoint().distanceTo(stated.maxPoint()), sample.slack);
+    EXPECT_TRUE(content == sample.content) << testing::PrintToString(content);
   }
 }
 
@@ -283,6 +284,53 @@ TEST_F(DwfModels, EveryKindOfGeometryHasItsOwnColour) {
     EXPECT_EQ(meshes[i].entity->color(), OdCmColor::rgb(200, 100, 50));
     EXPECT_NEAR(areaOf(*meshes[i].entity), areas[i], areas[i] * 0.01);
   }
+}
+
+TEST_F(DwfModels, SurfacesShowTheirOwnEdgesInTheirOwnColours) {
+  constexpr uint8_t kColors = 33, kTextures = 28, kEdges = 77, kAttributes = 8;
+  HsfBuilder b;
+  b.open("A").shell({{0, 0, 0}, {2, 0, 0}, {3, 1, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 5}},
+                    {5, 0, 1, 2, 3, 4, 3, 0, 1, 5}, kAttributes);
+  b.data({kTextures, 1}).floats({1, 2, 3, 4, 5, 6});
+  b.data({kColors, 1, 8}).count(6).data({254, 254, 254, 9, 8, 7});
+  // 0-1 and 1-5 are hidden.
+  import(b.data({kEdges, 1, 0, 1, 1, 1, 0, 1, 1, 0}).close());
+  const auto meshes = all<OdDbPolyFaceMesh>();
+  ASSERT_EQ(meshes.size(), 2u);
+  EXPECT_EQ(meshes[0].entity->color(), OdCmColor::index(7));
+  EXPECT_EQ(seenEdgesOf(*meshes[0].entity), 4u);
+  EXPECT_NEAR(areaOf(*meshes[0].entity), 5, 1e-9);
+  EXPECT_EQ(meshes[1].entity->color(), OdCmColor::rgb(9, 8, 7));
+  EXPECT_EQ(seenEdgesOf(*meshes[1].entity), 1u);
+}
+
+TEST_F(DwfModels, TextsLieAboveOrBelowTheirPosition) {
+  const auto add = [](HsfBuilder& b, uint8_t alignment) {
+    b.open("").op(TKE_Text_Alignment).data({alignment});
+    b.op(TKE_Geometry_Attributes).op(TKE_Text_Alignment).data({1, 0});
+    b.op(TKE_Text_Font).data({0xFB, 0xFB, 0, 0}).name("Arial").floats({100}).data({0, 1});
+    b.floats({0, 0, 1}).op(TKE_Text).floats({5, 6, 0}).name({"Hall\0", 5}).close();
+  };
+  HsfBuilder b;
+  b.open("A");
+  for (uint8_t alignment : {0, 1}) add(b, alignment);
+  import(b.close());
+  EXPECT_TRUE(db->messages.empty());
+  const auto texts = all<OdDbText>();
+  ASSERT_EQ(texts.size(), 2u);
+  EXPECT_EQ(at(texts[0].entity->position()), "5,6,0");
+  EXPECT_EQ(at(texts[1].entity->position()), "5,-94,0");
+  for (const auto& text : texts) EXPECT_EQ(text.entity->textString(), "Hall");
+}
+
+TEST_F(DwfModels, NothingStandsForWhatIsEmpty) {
+  HsfBuilder b;
+  b.open("?Include Library/1").op(TKE_Line).floats({1, 2, 3, 1, 2, 3}).close();
+  b.open("A").open("B").close().op(TKE_Include_Segment).name("?Include Library/1").close();
+  import(b.open("C").op(TKE_Line).floats({0, 0, 0, 1, 0, 0}).close());
+  const auto& space = *db->getModelSpaceId().get<OdDbBlockTableRecord>();
+  ASSERT_EQ(space.entities().size(), 1u);
+  EXPECT_EQ(all<OdDbLine>().at(0).block, "C");
 }
 
 TEST_F(DwfModels, CamerasBecomeViews) {

@@ -209,6 +209,7 @@ TEST_F(DwfSheets, ATextFillsItsQuadrilateral) {
   const auto& t = only<OdDbMText>(
       draw("(Font (Flags 8192)(Spacing 2048))(Text 0,0 ab (Bounds 0,0 0,900 -100,900 -100,0))"));
   EXPECT_EQ(degrees(t.rotation()), 90);
+  EXPECT_NEAR(t.textHeight(), 10 * OdFont::kCapital / OdFont::kHeight, 1e-9);
   const double factor = t.contents().mid(2).section(';', 0, 0).toDouble();
   EXPECT_NEAR(factor * 2 * OdFont::textExtents("ab", t.textHeight()).max.x, 90, 1e-3);
 }
@@ -317,6 +318,10 @@ TEST_F(DwfSheets, APaletteGivesColoursTheirIndex) {
   palette = odNew<DwfPalette>();
   palette->colors[3] = palette->colors[9] = 0x302010;
   EXPECT_EQ(only<OdDbLine>(draw("(Color 16,32,48,255)L 0,0 1,1 ")).color(), OdCmColor::index(9));
+}
+
+TEST_F(DwfSheets, BlackShowsOnAnyBackground) {
+  EXPECT_EQ(only<OdDbLine>(draw("(Color 0,0,0,255)L 0,0 1,1 ")).color(), OdCmColor::index(7));
 }
 
 TEST_F(DwfSheets, TheCommandAsksAndImports) {

@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFileInfo>
+#include <QImage>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
@@ -23,6 +25,7 @@
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/graphics/OdPictureFile.h"
 #include "plugin/RDwgImporter.h"
 #include "proxies/RDwgSplineProxy.h"
 #include "tests/export/Settings.h"
@@ -373,6 +376,134 @@ TEST_F(Exporter, DimensionsAreDrawnAsTheDocumentSays) {
   EXPECT_EQ(texts, (QStringList{"1000,0", "100,0"}));
 }
 
+TEST_F(Exporter, PlotStylesFindTheColorsOfThePalette) {
+  const QList<RColor> colors{{255, 0, 0}, {255, 1, 0}, RDwgServices::paperWhite()};
+  for (const RColor& c : colors) add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(c);
+  ASSERT_TRUE(save());
+  const QByteArray groups = readFile(path).simplified();
+  EXPECT_TRUE(groups.contains(" 62 1 "));
+  EXPECT_TRUE(groups.contains(" 420 16711936 "));
+  EXPECT_TRUE(groups.contains(" 62 255 ")) << "white on paper too";
+  const auto back = reopened();
+  for (int i = 0; i < colors.size(); ++i)
+    EXPECT_EQ(all<RLineEntity>(*back).at(i)->getColor(), colors[i]);
+}
+
+TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
+  const QString name = "Grundriss Erdgeschoß - tragende Wände";
+  const auto layer = addObject<RLayer>(name);
+  layer->setLineweight(RLineweight::Weight070);
+  layer->setPlottable(false);
+  layer->setColor(RColor(1, 2, 3));
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(250, 255, 255));
+  document.setKnownVariable(KV::DIMDSEP, int(','));
+  for (const char* filter : {"R14 [LT98/LT97] DWG", "R14 [LT98/LT97] DXF", "R15 [2000/LT2000] DWG",
+                             "R15 [2000/LT2000] DXF"}) {
+    SCOPED_TRACE(filter);
+    ASSERT_TRUE(save(QString("old.") + QString(filter).right(3).toLower(), filter));
+    const auto back = reopened();
+    EXPECT_EQ(all<RLineEntity>(*back).at(0)->getColor(), RColor(250, 255, 255));
+    EXPECT_EQ(back->getKnownVariable(KV::DIMDSEP), QVariant(','));
+    const auto kept = back->queryLayer(name);
+    ASSERT_TRUE(kept);
+    EXPECT_FALSE(kept->isPlottable());
+    EXPECT_EQ(kept->getLineweight(), RLineweight::Weight070);
+    EXPECT_EQ(kept->getColor(), RColor(1, 2, 3));
+  }
+}
+
+// Its other colour would be black on paper, where it has to hide what lies behind it.
+TEST_F(Exporter, WhiteFillsStayWhite) {
+  path = folder.filePath("white.dxf");
+  QFile file(path);
+  file.open(QIODevice::WriteOnly);
+  file.write("0\nSECTION\n2\nENTITIES\n");
+  for (const char* color : {"62\n7", "62\n255", "62\n7\n420\n16777215"})
+    for (const char* kind : {"LINE", "SOLID"})
+      file.write(QByteArray("0\n") + kind + "\n8\n0\n" + color +
+                 "\n10\n0\n20\n0\n11\n1\n21\n0\n12\n0\n22\n1\n13\n1\n23\n1\n");
+  file.write("0\nENDSEC\n0\nEOF\n");
+  file.close();
+  const auto opened = reopened();
+  path = folder.filePath("again.dxf");
+  ASSERT_TRUE(RDwgExporter(*opened, nullptr, nullptr).exportFile(path, kDxf2018, false));
+  QList<int> colors;
+  const OdDbDatabasePtr saved = savedDrawing();
+  saved->getModelSpaceId().get<OdDbBlockTableRecord>()->forEachEntity(
+      [&](const OdDbEntity& e) { colors << e.color().colorIndex(); });
+  EXPECT_EQ(colors, (QList<int>{7, 7, 255, 255, 7, 255}));
+}
+
+TEST_F(Exporter, PicturesFromWithinADrawingGoWithTheSavedOne) {
+  const QDir pictures(RDwgServices::init()->pictureFolder());
+  QImage picture(3, 2, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  const OdString kept = odWritePictureFile(picture, pictures.path());
+  const QString own = folder.filePath("own.png");
+  picture.fill(Qt::blue);
+  ASSERT_TRUE(picture.save(own) && picture.save(folder.filePath("plan_Image1.png")));
+  for (const QString& name : {kept, own, kept})
+    add<RImageEntity>(RImageData(name, {0, 0}, {1, 0}, {0, 1}, 50, 50, 0));
+  for (int again = 0; again < 2; ++again) {
+    ASSERT_TRUE(save("plan.dxf"));
+    QStringList names;
+    const auto back = reopened();
+    for (const RImageEntity* image : all<RImageEntity>(*back))
+      names << image->getData().getFileName();
+    EXPECT_EQ(names, (QStringList{"plan_Image2.png", own, "plan_Image2.png"}));
+  }
+  EXPECT_EQ(readFile(folder.filePath("plan_Image2.png")), readFile(kept));
+  EXPECT_EQ(readFile(folder.filePath("plan_Image1.png")), readFile(own)) << "somebody else's";
+  QFile::remove(kept);
+}
+
+TEST_F(Exporter, EastAsianTextsNameAFontThatHasTheirLetters) {
+  const QStringList texts{"plan", "도면", "图纸", "圖說", "ずめん"};
+  for (const QString& contents : texts) {
+    RTextData text(&document);
+    text.setText(contents);
+    text.setFontName("romans.shx");
+    add<RTextEntity>(text);
+  }
+  const auto bigFonts = [&] {
+    EXPECT_TRUE(save());
+    QStringList fonts;
+    savedDrawing()
+        ->table(OdDbFields::kTextStyles)
+        ->forEach<OdDbTextStyleTableRecord>([&](const OdDbTextStyleTableRecord& style) {
+          if (style.getName().startsWith("textstyle")) fonts << style.bigFontFileName();
+        });
+    return fonts;
+  };
+  EXPECT_EQ(bigFonts(),
+            (QStringList{"", "whgtxt.shx", "gbcbig.shx", "chineset.shx", "bigfont.shx"}));
+  document.setVariable("$BIGFONT", "ghs");  // as the opened drawing had it
+  EXPECT_EQ(bigFonts(), (QStringList{"", "ghs", "ghs", "ghs", "ghs"}));
+}
+
+TEST_F(Exporter, ADrawingThatNobodyHasSeenOpensWithAllOfIt) {
+  add<RLineEntity>(RLineData({100, 200}, {300, 250}));
+  ASSERT_TRUE(save());
+  const OdDbDatabasePtr saved = savedDrawing();
+  EXPECT_EQ(saved->header().EXTMIN, OdGePoint3d(100, 200, 0));
+  EXPECT_EQ(saved->header().EXTMAX, OdGePoint3d(300, 250, 0));
+  saved->table(OdDbFields::kViewports)
+      ->forEach<OdDbViewportTableRecord>([](const OdDbViewportTableRecord& view) {
+        EXPECT_EQ(view.centerPoint, OdGePoint2d(200, 225));
+        EXPECT_GT(view.width, 200);
+        EXPECT_LT(view.width, 250);
+      });
+}
+
+TEST_F(Exporter, UserHearsWhichSettingIsRefused) {
+  document.setKnownVariable(KV::DIMSCALE, -1.0);
+  document.setKnownVariable(KV::DIMLFAC, 3.0);
+  ASSERT_TRUE(save());
+  ASSERT_EQ(warnings.texts.size(), 1);
+  EXPECT_TRUE(warnings.texts[0].startsWith("Error while writing Dimscale: "));
+  EXPECT_EQ(savedDrawing()->header().DIMLFAC, 3);
+}
+
 TEST_F(Exporter, WhiteCanBeSeenOnPaper) {
   add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(255, 255, 255));
   add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(250, 255, 255));
@@ -415,7 +546,8 @@ TEST_F(Exporter, TextStylesNameAFontThatCanBeFound) {
         if (style.getName().startsWith("textstyle"))
           fonts << style.fileName() + '/' + style.font().typeface;
       });
-  EXPECT_EQ(fonts, (QStringList{"romans.shx/", "romans.shx/", "/Arial", "/Arial", "txt/", "txt/"}));
+  EXPECT_EQ(fonts, (QStringList{"romans.shx/", "romans.shx/", "arial.ttf/Arial", "arial.ttf/Arial",
+                                "txt/", "txt/"}));
 }
 
 TEST_F(Exporter, RefusedAttributeCostsOnlyItself) {
@@ -609,10 +741,10 @@ TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {
   file.write("precious");
   file.close();
   // Nobody writes drawings of that release.
-  EXPECT_FALSE(save("out.dwg", "R11/R12 DWG Drawing [Vizive] (*.dwg)"));
+  EXPECT_FALSE(save("out.dwg", "R10 DWG Drawing [Vizive] (*.dwg)"));
   EXPECT_FALSE(error.isEmpty());
   EXPECT_EQ(readFile(old), "precious");
-  EXPECT_FALSE(save("fresh.dwg", "R10 DWG Drawing [Vizive] (*.dwg)"));
+  EXPECT_FALSE(save("fresh.dwg", "R9 DWG Drawing [Vizive] (*.dwg)"));
   EXPECT_FALSE(save("no/such/folder.dxf"));
   EXPECT_FALSE(error.isEmpty());
   EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),

@@ -144,7 +144,7 @@ TEST(DgnImport, DimensionsStayDimensions) {
   EXPECT_TRUE(imported.messages.texts.isEmpty()) << qPrintable(imported.messages.texts.join('|'));
   const QList<const RDimRotatedEntity*> dimensions = imported.all<RDimRotatedEntity>();
   ASSERT_EQ(dimensions.size(), 2);
-  EXPECT_EQ(dimensions[1]->getData().getMeasurement(), "12.5'");
+  EXPECT_EQ(dimensions[1]->getData().getMeasurement(), "12'-6\"");
   const RDimRotatedData& data = dimensions[0]->getData();
   expectPoint(data.getExtensionPoint2(), 40.5, 0);
   expectPoint(data.getDefinitionPoint(), 40.5, 5);
@@ -353,8 +353,8 @@ TEST(DgnImport, TheAreasOfAShapeThatIsDrawnKeepBothColors) {
 TEST(DgnImport, RealDimensionsShowTheNumbersAndUnitsOfTheirDesign) {
   const struct {
     const char *sample, *block, *label;
-  } cases[] = {{"dgn/dimensions-and-tags.dgn", "*Model_Space", "4.5'"},
-               {"dgn/dimensions-and-tags.dgn", "grid", "33'"},  // a shared cell
+  } cases[] = {{"dgn/dimensions-and-tags.dgn", "*Model_Space", "4'-6\""},
+               {"dgn/dimensions-and-tags.dgn", "grid", "33'-0\""},  // a shared cell
                {"dgn/section-plan.dgn", "*Model_Space", "14000mm"}};
   for (const auto& c : cases) {
     REQUIRE_SAMPLE(path, c.sample);

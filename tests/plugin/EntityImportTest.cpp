@@ -15,6 +15,19 @@ QSharedPointer<Imported> entities(const char* pairs) {
   return Imported::dxf("0 SECTION\n2 ENTITIES\n" + QString(pairs) + "\n0 ENDSEC");
 }
 
+TEST(EntityImport, ImpossibleCoordinatesAreLeftOut) {
+  const auto drawing = entities(
+      "0 CIRCLE\n8 0\n10 1e99\n20 0\n40 1\n"
+      "0 CIRCLE\n8 0\n10 0\n20 0\n40 1e30\n"
+      "0 RAY\n8 0\n10 1\n20 2\n11 0\n21 1\n"
+      "0 CIRCLE\n8 0\n10 5\n20 0\n40 1\n");
+  EXPECT_EQ(drawing->all<RRayEntity>().size(), 1);
+  ASSERT_EQ(drawing->all<RCircleEntity>().size(), 1);
+  expectPoint(drawing->all<RCircleEntity>()[0]->getData().getCenter(), 5, 0);
+  EXPECT_EQ(drawing->messages.texts,
+            QStringList("CIRCLE with impossible coordinates NOT imported (2 times)"));
+}
+
 TEST(EntityImport, ReferencesFromBehindAreMirrored) {
   const auto drawing = Imported::dxf(R"(
       0 SECTION
@@ -196,6 +209,19 @@ TEST(EntityImport, WeightedSplinesKeepTheirShape) {
   expectPoint(splines[0]->getData().getTangentAtStart(), 0, 1);
 }
 
+TEST(EntityImport, WeightedSplinesMayBeginWithTheSamePointTwice) {
+  const auto drawing = entities(
+      "0 SPLINE\n8 0\n100 AcDbSpline\n70 4\n71 2\n72 7\n73 4\n74 0\n40 0\n40 0\n40 0\n40 1\n40 2\n"
+      "40 2\n40 2\n41 1\n41 0.5\n41 1\n41 1\n10 5\n20 0\n10 5\n20 0\n10 5\n20 9\n10 0\n20 9\n"
+      "0 SPLINE\n8 0\n100 AcDbSpline\n70 4\n71 2\n72 6\n73 3\n74 0\n40 0\n40 0\n40 0\n40 1\n40 1\n"
+      "40 1\n41 1\n41 0.5\n41 1\n10 0\n20 0\n10 8\n20 0\n10 8\n20 0");
+  const auto splines = drawing->all<RSplineEntity>();
+  ASSERT_EQ(splines.size(), 2);
+  expectPoint(splines[0]->getData().getTangentAtStart(), 0, 1);
+  expectPoint(splines[1]->getData().getTangentAtEnd(), 1, 0);
+  for (const RVector& p : splines[1]->getData().getFitPoints()) EXPECT_NEAR(p.y, 0, 1e-9);
+}
+
 // Its style has the size of the document and leaves the rest to the scale of annotations.
 TEST(EntityImport, DimensionsAreAsLargeAsTheyWereDrawn) {
   const auto drawing = Imported::dxf(
@@ -209,8 +235,9 @@ TEST(EntityImport, DimensionsAreAsLargeAsTheyWereDrawn) {
       "0 ENDSEC");
   const auto dimensions = drawing->all<RDimAlignedEntity>();
   ASSERT_EQ(dimensions.size(), 1);
-  EXPECT_NEAR(dimensions[0]->getData().getDimScale(), 50, 1e-9);
-  EXPECT_EQ(dimensions[0]->getData().getText(), "<> all around");
+  const double textHeight = drawing->document.getKnownVariable(KV::DIMTXT).toDouble();
+  EXPECT_NEAR(dimensions[0]->getData().getDimScale() * textHeight, 10, 1e-9);
+  EXPECT_EQ(dimensions[0]->getData().getMeasurement(), "12.0000 all around");
 }
 
 TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
@@ -293,24 +320,43 @@ TEST(EntityImport, LengthsOfArcsArriveWhereTheyAreSeen) {
   expectPoint(lines[0]->getData().getEndPoint(), -3, 4, 5);
 }
 
-// Some programs give the drawn forms of dimensions ordinary names, or let two dimensions share one.
-TEST(EntityImport, TheDrawnFormOfADimensionArrivesOnce) {
-  RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", true);
-  const auto restore =
-      qScopeGuard([] { RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", false); });
+// Some programs give the drawn forms of dimensions ordinary names, or let two dimensions share one;
+// others insert a block with such a name.
+TEST(EntityImport, OnlyDrawnFormsOfDimensionsAreTreatedAsSuch) {
   const QString block =
       "0 BLOCK\n8 0\n2 %1\n70 0\n10 0\n20 0\n0 LINE\n8 0\n10 0\n20 0\n11 1\n21 0\n"
       "0 ENDBLK\n8 0\n";
   const QString dimension = "0 DIMENSION\n8 0\n2 %1\n10 7\n20 3\n70 1\n13 1\n23 0\n14 5\n24 3\n";
-  const auto drawing = Imported::dxf(
-      "0 SECTION\n2 BLOCKS\n" + block.arg("Drawn") + block.arg("*D1") + block.arg("*D2") +
-      "0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + dimension.arg("Drawn") + dimension.arg("*D1") +
-      dimension.arg("*D1") + dimension.arg("*D2") + "210 0\n220 0\n230 -1\n0 ENDSEC");
-  EXPECT_EQ(drawing->all<RDimAlignedEntity>().size(), 4);
-  ASSERT_EQ(drawing->all<RLineEntity>("*D2").size(), 1);
-  expectPoint(drawing->all<RLineEntity>("*D2")[0]->getData().getEndPoint(), -1, 0);
-  EXPECT_EQ(drawing->all<RLineEntity>("Drawn").size(), 1);
-  EXPECT_EQ(drawing->all<RLineEntity>("*D1").size(), 1);
+  const QString pairs = "0 SECTION\n2 BLOCKS\n" + block.arg("Drawn") + block.arg("*D1") +
+                        block.arg("*D2") + block.arg("*D3") + block.arg("*D4") +
+                        "0 ENDSEC\n0 SECTION\n2 ENTITIES\n0 INSERT\n8 0\n2 *D3\n10 0\n20 0\n" +
+                        dimension.arg("Drawn") + dimension.arg("*D1") + dimension.arg("*D1") +
+                        dimension.arg("*D2") + "210 0\n220 0\n230 -1\n0 ENDSEC";
+  const auto restore =
+      qScopeGuard([] { RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", false); });
+  for (const bool withDrawnForms : {false, true}) {
+    RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", withDrawnForms);
+    const auto drawing = Imported::dxf(pairs);
+    const auto references = drawing->all<RBlockReferenceEntity>();
+    ASSERT_EQ(references.size(), 1);
+    const QString ordinary =
+        drawing->document.getBlockName(references[0]->getData().getReferencedBlockId());
+    EXPECT_EQ(ordinary.left(2), "*U");
+    EXPECT_EQ(drawing->all<RLineEntity>(ordinary).size(), 1);
+    EXPECT_EQ(drawing->document.getBlockId("Drawn"), RObject::INVALID_ID);
+
+    const auto dimensions = drawing->all<RDimAlignedEntity>();
+    ASSERT_EQ(dimensions.size(), 4);
+    for (const RDimAlignedEntity* d : dimensions) {
+      const QString drawn = d->getData().getDimBlockName();
+      EXPECT_EQ(drawn.startsWith("*D"), withDrawnForms);
+      if (!withDrawnForms) continue;
+      const auto lines = drawing->all<RLineEntity>(drawn);
+      ASSERT_EQ(lines.size(), 1);
+      // One is seen from behind.
+      expectPoint(lines[0]->getData().getEndPoint(), d == dimensions.last() ? -1 : 1, 0);
+    }
+  }
 }
 
 TEST(EntityImport, MultileadersBecomeALeaderForEachLineAndAText) {

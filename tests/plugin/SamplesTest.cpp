@@ -2,6 +2,8 @@
 #include <QMap>
 
 #include "host/document/RBlock.h"
+#include "host/document/RLayer.h"
+#include "host/document/RLinetype.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/entities/RHatchEntity.h"
@@ -80,6 +82,37 @@ TEST(Samples, EveryEntityArrives) {
   }
 }
 
+TEST(Samples, LineTypesOfDesignsKeepTheirDashes) {
+  REQUIRE_SAMPLE(path, "dwg/chain-lines.dwg");
+  const Imported drawing(path);
+  const RDocument& d = drawing.document;
+  QMap<QString, int> dashes;
+  for (const RObject::Id id : d.queryAllLinetypes())
+    dashes[d.getLinetypeName(id).section('$', -1)] =
+        d.queryLinetypeDirect(id)->getPattern().getNumDashes();
+  EXPECT_EQ(dashes.value("{ Chain Double-Dash }"), 6);
+}
+
+TEST(Samples, OldDrawingsKeepWhatTheirReleaseDidNotKnow) {
+  REQUIRE_SAMPLE(path, "dwg/r14-later-settings.dwg");
+  const Imported drawing(path);
+  const RDocument& d = drawing.document;
+  EXPECT_EQ(d.getUnit(), KV::Millimeter);
+  EXPECT_EQ(d.getKnownVariable(KV::DIMDSEP), QVariant(','));
+  EXPECT_FALSE(d.queryLayer(QString("DEFPOINTS"))->isPlottable());
+  EXPECT_TRUE(d.queryLayer(QString("0"))->isPlottable());
+}
+
+TEST(Samples, WhatOnlyItsOwnProgramDrawsIsTold) {
+  REQUIRE_SAMPLE(boxes, "dwg/placeholder-boxes.dwg");
+  const Imported pipes(boxes);
+  EXPECT_EQ(pipes.all<RPolylineEntity>().size(), 1) << "the one that is no box";
+  EXPECT_TRUE(
+      pipes.messages.texts.contains("AECC_PIPE NOT imported: the drawing only has its box"));
+  REQUIRE_SAMPLE(empty, "dwg/long-solid.dwg");
+  EXPECT_TRUE(Imported(empty).messages.texts.contains("DRAWINGVIEW NOT imported (4 times)"));
+}
+
 TEST(Samples, PartsBelongTogether) {
   REQUIRE_SAMPLE(path, "r2013.dwg");
   const Imported drawing(path);
@@ -136,6 +169,16 @@ TEST(Samples, ViewportsThatShowPlansArrive) {
       if (!v->getData().isHidden()) shown << v->getHandle();
     EXPECT_EQ(shown, c.viewports);
   }
+}
+
+TEST(Samples, LongSolidsAndBlocksWithoutNameArrive) {
+  REQUIRE_SAMPLE(solid, "dwg/long-solid.dwg");
+  for (const QString& message : Imported(solid).messages.texts)
+    EXPECT_FALSE(message.contains("damaged")) << qPrintable(message);
+  REQUIRE_SAMPLE(nameless, "dwg/nameless-block.dwg");
+  const Imported drawing(nameless);
+  for (RObject::Id block : drawing.document.queryAllBlocks())
+    EXPECT_FALSE(drawing.document.getBlockName(block).isEmpty());
 }
 
 TEST(Samples, DamagedFilesAreRecoveredAndForeignOnesRefused) {

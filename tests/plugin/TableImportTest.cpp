@@ -124,6 +124,27 @@ TEST(TableImport, TheMiddleOfTheActiveViewIsAPlaceOfTheDrawing) {
   }
 }
 
+TEST(TableImport, EntitiesLieAboveEachOtherAsTheirDrawingSays) {
+  const QString circle =
+      "0 CIRCLE\n5 %1\n330 1F\n100 AcDbEntity\n8 0\n100 AcDbCircle\n10 0\n40 %2\n";
+  QString entities;
+  for (int radius = 1; radius <= 4; ++radius)
+    entities += circle.arg(0x100 + radius, 0, 16).arg(radius);
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1015\n0 ENDSEC\n0 SECTION\n2 TABLES\n"
+      "0 TABLE\n2 BLOCK_RECORD\n5 1\n70 1\n0 BLOCK_RECORD\n5 1F\n102 {ACAD_XDICTIONARY\n360 50\n"
+      "102 }\n330 1\n100 AcDbSymbolTableRecord\n100 AcDbBlockTableRecord\n2 *Model_Space\n"
+      "0 ENDTAB\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n" +
+      entities +
+      "0 ENDSEC\n0 SECTION\n2 OBJECTS\n0 DICTIONARY\n5 C\n100 AcDbDictionary\n"
+      "0 DICTIONARY\n5 50\n330 1F\n100 AcDbDictionary\n3 ACAD_SORTENTS\n350 51\n"
+      "0 SORTENTSTABLE\n5 51\n330 50\n100 AcDbSortentsTable\n330 1F\n"
+      "331 101\n5 104\n331 104\n5 101\n0 ENDSEC");
+  QList<double> radii;
+  for (const RCircleEntity* c : drawing->all<RCircleEntity>()) radii << c->getData().getRadius();
+  EXPECT_EQ(radii, (QList<double>{4, 2, 3, 1}));
+}
+
 TEST(TableImport, BlocksAreFilledUnderTheirNames) {
   const auto drawing = Imported::dxf(R"(
       0 SECTION

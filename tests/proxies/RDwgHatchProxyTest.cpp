@@ -30,6 +30,25 @@ TEST(HatchProxy, loopsTurnByTheirNesting) {
   }
 }
 
+// The hole's points lie on the straight line between the ends of the half circles around it.
+TEST(HatchProxy, roundHolesTurnAgainstTheirOutline) {
+  for (int n = 1; n <= 200; ++n) {
+    const RVector center(n * 1.1, n * 37.7);
+    RHatchData hatch;
+    for (const double radius : {2 + n / 3.0, 1 + n / 7.0}) {
+      RPolyline circle;
+      circle.appendVertex(center - RVector(radius, 0), 1);
+      circle.appendVertex(center + RVector(radius, 0), 1);
+      circle.setClosed(true);
+      hatch.newLoop();
+      for (const auto& half : circle.getExploded()) hatch.addBoundary(half);
+    }
+    const QList<RPolyline> loops = RDwgHatchProxy().getBoundaryAsPolylines(hatch, 0.5);
+    EXPECT_EQ(loops[0].getOrientation(true), KV::CounterClockwise);
+    EXPECT_EQ(loops[1].getOrientation(true), KV::Clockwise) << n;
+  }
+}
+
 TEST(HatchProxy, arcsBecomeSteps) {
   RHatchData hatch;
   const double radius = 10 / RMath::Pi;

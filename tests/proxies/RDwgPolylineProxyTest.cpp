@@ -181,6 +181,7 @@ TEST(PolylineOutline, partsBeginWhereOneContourCannotGoOn) {
   };
   EXPECT_EQ(proxy.getOutline(bent(90, 1, 1)).size(), 1);
   EXPECT_EQ(proxy.getOutline(bent(10, 1, 1)).size(), 2) << "a sharp corner";
+  EXPECT_EQ(proxy.getOutline(bent(0, 1, 1)).size(), 2) << "folded back on itself";
   EXPECT_EQ(proxy.getOutline(bent(180, 1, 1)).size(), 1) << "straight on";
   EXPECT_EQ(proxy.getOutline(bent(180, 1, 0)).size(), 2) << "the width ends";
   EXPECT_EQ(proxy.getOutline(road()).size(), 4) << "an arc stands alone";

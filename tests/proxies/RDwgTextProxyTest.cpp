@@ -49,6 +49,10 @@ TEST(TextProxy, aRunOfEachFormatStandsWhereItWas) {
   EXPECT_EQ(blocks.last().getFontName(), "DejaVu Serif");
   EXPECT_TRUE(blocks.last().isBold());
   EXPECT_EQ(blocks.last().getColor(), RColor(255, 0, 0));
+
+  for (const RTextBasedData& block : RDwgTextProxy().getSimpleTextBlocks(text("a{\\H2.5; }b")))
+    EXPECT_LT(block.getAlignmentPoint().getDistanceTo(source.getAlignmentPoint()), 20)
+        << "blanks too";
 }
 
 TEST(TextProxy, aSimpleTextStaysAsItIs) {

@@ -27,7 +27,7 @@ std::vector<uint8_t> findBody(const OdDgCellHeader& cell) {
   constexpr uint16_t kApplication = 10000, kBody = 3;
   std::vector<uint8_t> data;
   const auto link = findDependencyLinkage(cell, kApplication, kBody);
-  if (link && link->getCount() && cell.database())
+  if (link && link->getRootCount() && cell.database())
     if (const auto store = cell.database()->getElementId(link->getElementIds()[0]).openElement())
       data = storedDataOf(*store);
   cell.components()->forEach(kOdDgForRead, [&data](OdDgElement& e) {

@@ -273,7 +273,7 @@ void OdDgReferenceAttachmentHeader::setFarDependency(uint64_t element) {
     const auto link = odNew<OdDgDepLinkageFarElementId>();
     link->setApplicationKey(kDesignApplication);
     link->setApplicationValue(kFarElement);
-    link->add({element, elementId().getHandle()});
+    link->appendRoot({element, elementId().getHandle()});
     linkages.push_back(link);
   }
   setLinkages(OdDgDependencyLinkage::kPrimaryId, linkages);

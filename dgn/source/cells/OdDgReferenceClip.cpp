@@ -194,8 +194,8 @@ bool getClipElement(const Attachment& attachment, OdDgGraphicsElementPtr& elemen
                     OdGeMatrix3d& toModel) {
   const auto linkages = attachment.getLinkages(OdDgDependencyLinkage::kPrimaryId);
   const auto link = linkages.empty() ? nullptr : OdDgDepLinkageElementId::cast(linkages.front());
-  if (!link || !link->getCount() || !attachment.database()) return false;
-  const OdDgElementPtr target = attachment.database()->getElementId(link->getAt(0)).openElement();
+  if (!link || !link->getRootCount() || !attachment.database()) return false;
+  const OdDgElementPtr target = attachment.database()->getElementId(link->getRoot(0)).openElement();
   if (!target) return false;
   if (target->getElementType() == OdDgType::kApplicationData)
     return getElementPathTransform(*target, element, toModel);
@@ -210,8 +210,9 @@ bool getElementPathTransform(const OdDgElement& path, OdDgGraphicsElementPtr& el
                              OdGeMatrix3d& toModel) {
   const auto link = path.peekLinkage<OdDgDepLinkagePath>();
   OdDgDatabase* design = path.database();
-  if (!link || !link->getCount() || link->getAt(0).elementIds.empty() || !design) return false;
-  const std::vector<uint64_t>& handles = link->getAt(0).elementIds;
+  if (!link || !link->getRootCount() || link->getRoot(0).elementIds.empty() || !design)
+    return false;
+  const std::vector<uint64_t>& handles = link->getRoot(0).elementIds;
   OdGeMatrix3d all;
   for (size_t i = handles.size() - 1; i > 0; --i) {
     const OdDgElementId id = design->getElementId(handles[i]);

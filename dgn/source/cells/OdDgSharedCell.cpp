@@ -138,7 +138,7 @@ OdDgSharedCellDefinitionPtr OdDgSharedCellReference::findDefinition() const {
   if (!database()) return nullptr;
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
     const auto link = OdDgDependencyLinkage::cast(l.get());
-    if (!link || !link->getCount()) continue;
+    if (!link || !link->getRootCount()) continue;
     definition_ = database()->getElementId(link->getElementIds()[0]);
     if (const auto linked = definition_.open<OdDgSharedCellDefinition>()) return linked;
   }

@@ -139,14 +139,14 @@ void OdDgTagElement::setTagDefinitionId(OdDgElementId id, uint16_t definitionId)
   OdDgDepLinkageElementId link;
   link.setApplicationKey(kSetKey);
   link.setCopyOption(2);
-  link.add(id.getHandle());
+  link.appendRoot(id.getHandle());
   link.storeInMap(editLinkages());
 }
 
 OdSmartPtr<OdDgTagDefinitionSet> OdDgTagElement::getTagDefinitionSet() const {
   const auto link = findDependencyLinkage<OdDgDepLinkageElementId>(*this, kSetKey);
-  return link && link->getCount() && database()
-             ? database()->getElementId(link->getAt(0)).open<OdDgTagDefinitionSet>()
+  return link && link->getRootCount() && database()
+             ? database()->getElementId(link->getRoot(0)).open<OdDgTagDefinitionSet>()
              : nullptr;
 }
 
@@ -219,7 +219,7 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   link.setFlag1(true);
   const auto point = odNew<OdDgOriginAssociation>();
   point->setElementId(host.getHandle());
-  link.add(point);
+  link.appendRoot(point);
   addLinkage(&link);
   watchHost();
   if (!anchor) return;

@@ -125,8 +125,8 @@ void drawLines(const Lines& lines, const OdDgBoundaryLoopSet& area, OdGiGeometry
 OdDgGraphicsElementPtr symbolOf(const OdDgGraphicsElement& holder) {
   constexpr uint16_t kPatternSymbol = 10004;
   const auto link = findDependencyLinkage<OdDgDepLinkageElementId>(holder, kPatternSymbol);
-  if (!link || !link->getCount() || !holder.database()) return nullptr;
-  const auto cell = holder.database()->getElementId(link->getAt(0)).open<OdDgGraphicsElement>();
+  if (!link || !link->getRootCount() || !holder.database()) return nullptr;
+  const auto cell = holder.database()->getElementId(link->getRoot(0)).open<OdDgGraphicsElement>();
   return cell && cell->getElementType() == OdDgType::kSharedCellDefinition ? cell : nullptr;
 }
 

@@ -32,8 +32,15 @@ OdDgElementId findDisplayStyle(OdDgDatabase& database, uint32_t entryId) {
 
 class Collector : public OdDgReferenceVisitor {
  public:
-  Collector(OdDgDatabase& from, std::vector<OdDgElementId>& into) : from_(from), into_(into) {}
-  void element(uint64_t& handle) override { add(from_.getElementId(handle)); }
+  Collector(OdDgElement& of, std::vector<OdDgElementId>& into)
+      : of_(of), from_(*of.database()), into_(into) {}
+  // A part comes with its whole. What another model shows stays there.
+  void element(uint64_t& handle) override {
+    OdDgElementId id = from_.getElementId(handle);
+    OdDgElementPtr owner = ownerOf(id);
+    for (; owner && !isCollection(*owner); owner = ownerOf(id)) id = owner->elementId();
+    if (!OdDgModel::cast(owner) || owner == odDgModelOf(of_)) add(id);
+  }
   void model(uint32_t&) override {}  // would bring along all that is in it
   void color(uint32_t&) override {}
   void displayStyle(uint32_t& entryId) override { add(findDisplayStyle(from_, entryId)); }
@@ -45,6 +52,14 @@ class Collector : public OdDgReferenceVisitor {
   void add(OdDgElementId id) {
     if (!id.isErased()) into_.push_back(id);
   }
+  static OdDgElementPtr ownerOf(OdDgElementId id) {
+    const OdDgElementPtr e = id.openElement();
+    return e ? e->ownerId().openElement() : nullptr;
+  }
+  static bool isCollection(const OdDgElement& e) {
+    return OdDgModel::cast(&e) || OdDgTable::cast(&e) || OdDgViewGroup::cast(&e);
+  }
+  OdDgElement& of_;
   OdDgDatabase& from_;
   std::vector<OdDgElementId>& into_;
 };
@@ -116,6 +131,15 @@ double lineStyleChange(OdDgDatabase& from, const OdDgModelPtr& fromModel, OdDgDa
   };
   const double designs = &from == &to ? 1 : uors(to) / uors(from);
   return !fromModel == !toModel ? designs : designs * unitChange(fromModel, toModel);
+}
+
+// Every dependency says so, even one of a kind that we don't know.
+bool isCopiedWithElement(OdByteReader dependency) {
+  constexpr uint64_t kFlagsAt = 4;
+  constexpr uint16_t kCopyOption = 0x300;
+  if (dependency.size() < kFlagsAt + 2) return true;
+  dependency.seek(kFlagsAt);
+  return dependency.u16() & kCopyOption;
 }
 
 }  // namespace
@@ -210,6 +234,12 @@ static void takeNumber(OdDgElement& copy, const OdDgElement& replaced) {
 
 OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElementId replaced,
                                                bool isComponent) {
+  if (bringsAlong_) {
+    Collector collector(original, m_.wanted_);
+    original.copySymbologyTo(collector);
+    original.collectLinkageReferences(collector);
+    original.collectXAttributeReferences(collector);
+  }
   OdByteWriter record;
   original.writeToFiler(record, OdDgFiler::kWblockClone);
   const OdDgElementPtr copy = original.isA()->create();
@@ -230,12 +260,6 @@ OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElemen
   m_.assign({original.elementId(), copy->elementId(), true, hasItsPlace});
   m_.unfinished_.push_back({&original, copy, nullptr});
 
-  if (bringsAlong_) {
-    Collector collector(from_, m_.wanted_);
-    original.copySymbologyTo(collector);
-    original.collectLinkageReferences(collector);
-    original.collectXAttributeReferences(collector);
-  }
   wantContents(original);
   if (original.components())
     original.components()->forEach(kOdDgForRead, [&](OdDgElement& component) {
@@ -260,7 +284,7 @@ void OdDgCloning::replaceCopy(OdDgElement& original, OdDgElement& by, const OdDg
 
 void OdDgCloning::wantSymbology(OdDgElement& of) {
   if (!bringsAlong_) return;
-  Collector collector(from_, m_.wanted_);
+  Collector collector(of, m_.wanted_);
   of.OdDgElement::copySymbologyTo(collector);
 }
 
@@ -428,9 +452,7 @@ void OdDgCloning::translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping) {
   if (isAbroad) {
     auto [i, last] = linkages.equalRange(OdDgDependencyLinkage::kPrimaryId);
     while (i < last) {
-      const auto linkage = LinkageFactoryMap::createLinkage(linkages.all()[i], copy.database());
-      const auto dependency = OdDgDependencyLinkage::cast(linkage);
-      if (dependency && !dependency->getCopyOption()) {
+      if (!isCopiedWithElement(linkages.all()[i].payload())) {
         linkages.erase(i, i + 1);
         --last;
       } else {

@@ -123,9 +123,11 @@ struct OdDgDatabasePE : OdDbBaseDatabasePE {
     linetype.clear();
     const OdDgLineStyleTableRecordPtr style = OdDgElementId::from(id).openElement();
     if (!database || !style) return false;
-    const std::vector<double> dashes = plainDashesOf(*style, *odDgAs<OdDgDatabase>(*database));
-    if (dashes.size() < 2) return false;
     const bool isBuiltIn = !odDgIsCustomLineStyle(style->getEntryId());
+    const std::vector<double> dashes =
+        isBuiltIn ? odDgBuiltInDashes(style->getEntryId())
+                  : plainDashesOf(*style, *odDgAs<OdDgDatabase>(*database));
+    if (dashes.size() < 2) return false;
     for (double dash : dashes) {
       linetype.dashes.push_back({dash, isBuiltIn ? kBuiltInShapeScale : 0});
       linetype.patternLength += std::fabs(dash);

@@ -40,8 +40,13 @@ void OdDgTransactions::abort() {
   ++abortCount_;
   awaitsOperation_ = false;
   filer_.dropMark();
-  if (!depth()) restored = releaseTouched();
-  close(std::exchange(restored, {}), firstError);
+  const bool isOutermost = !depth();
+  if (isOutermost) restored = releaseTouched();
+  close(restored, firstError);
+  // Whoever still holds one has to open it again, and sees then what it has become.
+  if (isOutermost)
+    for (const OdDgElementPtr& e : restored) e->state_.writable = false;
+  restored.clear();
   tell(&OdDgTransactionReactor::afterAbort);
   if (firstError) std::rethrow_exception(firstError);
 }

@@ -112,7 +112,9 @@ void OdDgn8FileController::load(const OdDgFilePtr& file) {
   parts_.header.read(take(*file, kHeader, parts_.header.kShortSize));
   database_.reserveHandle(parts_.header.getHighestHandle());
   parts_.settings = take(*file, kSettings);
-  parts_.modelFragment = take(*file, kFragment);
+  // Nothing here needs it: it stays in the file as it is, packed and perhaps damaged.
+  if (!file->getChunk(kFragment)) throw OdError(eInvalidInput);
+  parts_.modelFragment.clear();
 
   loadSummaries(*file);
   loadModels(*file);
@@ -263,6 +265,6 @@ void OdDgn8FileController::save(OdDgFile& file) {
   refresh(database_.getDocumentSummaryInformation());
   for (const auto& [name, stream] : parts_.propertySets) put(file, name, stream);
   put(file, kSettings, parts_.settings);
-  put(file, kFragment, parts_.modelFragment);
+  if (!parts_.modelFragment.empty()) put(file, kFragment, parts_.modelFragment);
   if (parts_.rest) file.addRestOf(*parts_.rest);
 }

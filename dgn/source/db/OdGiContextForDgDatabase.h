@@ -67,6 +67,8 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   // their elements counts in views that want it, unless it is switched off here.
   virtual bool resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                             bool useLevelSymbology = true) const;
+  // A weight of designs; contexts for plots answer hundredths of a millimetre.
+  // dgnWeightToLineWeight makes the latter of both.
   virtual bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
                                  bool applyViewWeightDisplay = true,
                                  bool useLevelSymbology = true) const;

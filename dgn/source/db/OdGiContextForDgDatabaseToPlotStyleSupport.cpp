@@ -52,8 +52,11 @@ bool Plotted::resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelT
                                 bool applyViewWeightDisplay, bool useLevelSymbology) const {
   weight = withFixedWeight(weight);
   const bool isDecided = displayStyle_.getLineWeightOverride(weight) || getFixedWeightFlag();
-  return Plain::resolveLineWeight(weight, out, level, applyViewWeightDisplay,
-                                  useLevelSymbology && !isDecided);
+  if (!Plain::resolveLineWeight(weight, out, level, applyViewWeightDisplay,
+                                useLevelSymbology && !isDecided))
+    return false;
+  out = uint32_t(dgnWeightToLineWeight(out));
+  return true;
 }
 
 bool Plotted::resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
@@ -67,8 +70,11 @@ bool OdGiContextForDgDatabaseToExport::resolveLineWeight(uint32_t weight, uint32
                                                          const OdDgLevelTableRecord* level,
                                                          bool applyViewWeightDisplay,
                                                          bool useLevelSymbology) const {
-  return Plain::resolveLineWeight(withFixedWeight(weight), out, level, applyViewWeightDisplay,
-                                  useLevelSymbology && !getFixedWeightFlag());
+  if (!Plain::resolveLineWeight(withFixedWeight(weight), out, level, applyViewWeightDisplay,
+                                useLevelSymbology && !getFixedWeightFlag()))
+    return false;
+  out = uint32_t(dgnWeightToLineWeight(out));
+  return true;
 }
 
 void Plotted::setFixedLineStyle(const OdDgPlotLineStyle& style) {

@@ -60,9 +60,9 @@ OdSmartPtr<OdDgSharedCellReference> OdDgDimension::findProxyCell() const {
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
     const auto link = OdDgDepLinkageElementId::cast(l);
     if (!link || link->getApplicationValue() != kProxyCellDependency) continue;
-    for (size_t i = 0; i < link->getCount(); ++i) {
+    for (size_t i = 0; i < link->getRootCount(); ++i) {
       const auto definition =
-          database()->getElementId(link->getAt(i)).open<OdDgSharedCellDefinition>();
+          database()->getElementId(link->getRoot(i)).open<OdDgSharedCellDefinition>();
       if (!definition) continue;
       const auto cell = OdDgSharedCellReference::createObject();
       cell->copySymbologyFrom(*this);

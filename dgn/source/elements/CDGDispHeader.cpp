@@ -55,7 +55,7 @@ void CDGDispHeader::fields(OdDgFiler& f) {
   if (blockFollows()) display.fields(f);
   if (f.reading() && !hasDisplay()) {  // all is by level
     display.graphicGroup = UINT32_MAX;
-    display.properties = DisplayBlock::kBit14;
+    display.properties = DisplayBlock::kBit14 | DisplayBlock::k3d;
     display.lineStyle = kDgLineStyleByLevel;
     display.lineWeight = display.color = kDgByLevel;
   }

@@ -165,6 +165,7 @@ OdDgElementPtr OdDgElement::convertTo(bool is3d) const {
   if (!other) throw OdError(eNotApplicable);
   other->setDatabase(database());
   copyRecord(*this, *other, is3d ? OdDgFiler::k2dTo3d : OdDgFiler::k3dTo2d);
+  if (is3d) other->header_.display.low[2] = other->header_.display.size[2] = 0;
   other->changeLinkages([=](OdDgAttributeLinkage& l) { return l.convertTo(is3d); });
   other->loadXAttributes(xAttributes_ ? *xAttributes_ : OdDgXAttributeSet());
   if (components_)

@@ -204,7 +204,7 @@ struct Resolver {
     uint32_t weight = isGiven ? entry.lineWeight->weight : 0;
     if (isGiven || context.resolveLineWeight(own, weight, level))
       traits.lineWeight = dgnWeightToLineWeight(weight);
-    return weight;
+    return lineWeightToDgnWeight(dgnWeightToLineWeight(weight));
   }
 
   // The scale changes only for a style that the pen table gives.

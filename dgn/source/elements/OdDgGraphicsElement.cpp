@@ -63,15 +63,19 @@ void OdDgGraphicsElement::setLevelEntryId(uint32_t level) {
         kOdDgForWrite, [=](OdDgGraphicsElement& e) { e.setLevelEntryId(level); });
 }
 
-void OdDgGraphicsElement::setColorIndex(uint32_t index) {
+DisplayBlock& OdDgGraphicsElement::editDisplay() {
+  if (!header_.hasDisplay()) throw OdError(eInvalidInput);
   prepareWrite();
-  header_.display.color = index;
+  return header_.display;
 }
+
+void OdDgGraphicsElement::setColorIndex(uint32_t index) { editDisplay().color = index; }
+
+void OdDgGraphicsElement::setLineStyleEntryId(uint32_t style) { editDisplay().lineStyle = style; }
 
 void OdDgGraphicsElement::setLineWeight(uint32_t weight) {
   if (weight > 31 && weight < kDgByCell) throw OdError(eInvalidInput);
-  prepareWrite();
-  header_.display.lineWeight = weight;
+  editDisplay().lineWeight = weight;
 }
 
 OdCmColor OdDgGraphicsElement::getColor() const {
@@ -127,8 +131,7 @@ void OdDgGraphicsElement::setLineStyleId(OdDgElementId id) {
 
 void OdDgGraphicsElement::setGraphicGroup(uint32_t group) {
   if (group > 0xFFFF) throw OdError(eInvalidInput);
-  prepareWrite();
-  header_.display.graphicGroup = group;
+  editDisplay().graphicGroup = group;
 }
 
 void OdDgGraphicsElement::setElementClass(int elementClass) {

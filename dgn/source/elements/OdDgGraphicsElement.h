@@ -31,12 +31,13 @@ class OdDgGraphicsElement : public OdDgElement {
   OdDgGraphicsElement() { header_.createDisplayBlock(); }
 
   // --- symbology. kDgByLevel and kDgByCell are good for colour and weight. The level is that of
-  // the components as well.
+  // the components as well. A damaged record may have none: setters raise eInvalidInput then.
   uint32_t getLevelEntryId() const { return header_.levelEntryId; }
   virtual void setLevelEntryId(uint32_t level);
   virtual uint32_t getColorIndex() const { return header_.display.color; }
   virtual void setColorIndex(uint32_t index);
-  ODDG_VALUE(uint32_t, LineStyleEntryId, header_.display.lineStyle)
+  uint32_t getLineStyleEntryId() const { return header_.display.lineStyle; }
+  void setLineStyleEntryId(uint32_t style);
   uint32_t getLineWeight() const { return header_.display.lineWeight; }
   virtual void setLineWeight(uint32_t weight);  // 0 to 31, else eInvalidInput
   // What the element changes about its line style; null for changes to single lines of a multiline.
@@ -162,6 +163,7 @@ class OdDgGraphicsElement : public OdDgElement {
   void storeLevel(uint32_t level);
   OdDgElementId resolveMaterial(const OdGiContextForDgDatabase* context,
                                 const OdCmColor& color) const;
+  DisplayBlock& editDisplay();
   void setLineStyleTraits(const OdGiContextForDgDatabase& context, uint32_t style, uint32_t weight,
                           std::optional<double> givenScale, OdGiTraits& traits) const;
 

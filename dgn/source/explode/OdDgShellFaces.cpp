@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "dgn/source/DgDefsInternal.h"
 #include "kit/geometry/OdGePolygon.h"
 
 bool OdDgShellFaces::next() {
@@ -32,37 +31,18 @@ bool OdDgShellFaces::readLoop() {
     const size_t edge = firstEdge + size_t(i);
     const bool isSeen =
         !edges_ || edge >= edges_->visibilities.size() || edges_->visibilities[edge];
-    corners.push_back({loop[i], loop[(i + 1) % size], isSeen, edge});
+    corners.push_back({loop[i], isSeen, edge});
   }
   loopSizes.push_back(int(size));
   return true;
 }
 
 std::vector<OdDgShellFaces::Corner> OdDgShellFaces::triangles(const OdGePoint3d* points) const {
-  OdGePoint3dArray outline;
-  for (int i = 0; i < loopSizes.front(); ++i) outline.append(points[corners[size_t(i)].vertex]);
-  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(computePointsNormal(outline, true));
-  OdGePoint2dArray flat;
-  OdArray<OdArray<int>> loops;
-  for (int size : loopSizes) {
-    OdArray<int> loop;
-    while (loop.size() < size) {
-      loop.append(flat.size());
-      flat.append((toPlane * points[corners[size_t(flat.size())].vertex]).convert2d());
-    }
-    loops.append(loop);
-  }
-  const OdArray<int> outer = loops.first();
-  loops.removeAt(0);
-  OdArray<int> indexes;
-  OdGe::triangulate(flat, outer, loops, indexes);
-
+  OdGePoint3dArray places;
+  for (const Corner& corner : corners) places.append(points[corner.vertex]);
   std::vector<Corner> pieces;
-  for (int i = 0; i < indexes.size(); ++i) {
-    const Corner& from = corners[size_t(indexes[i])];
-    const Corner& to = corners[size_t(indexes[i % 3 == 2 ? i - 2 : i + 1])];
-    const Corner* own = from.next == to.vertex ? &from : to.next == from.vertex ? &to : nullptr;
-    pieces.push_back({from.vertex, to.vertex, own && own->isEdgeSeen, own ? own->edge : kNoEdge});
-  }
+  for (const auto& [corner, edge] : OdGe::triangulate(places, loopSizes))
+    pieces.push_back({corners[size_t(corner)].vertex, edge >= 0 && corners[size_t(edge)].isEdgeSeen,
+                      edge >= 0 ? corners[size_t(edge)].edge : kNoEdge});
   return pieces;
 }

@@ -9,7 +9,6 @@ class OdDgShellFaces {
  public:
   struct Corner {
     int vertex;
-    int next;  // the vertex that the edge from here leads to
     bool isEdgeSeen;
     size_t edge;  // its place in the edge data
   };

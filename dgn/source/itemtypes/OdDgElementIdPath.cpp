@@ -9,8 +9,8 @@ ODRX_DEFINE(OdDgElementIdPath)
 
 OdDgElementIdPath::Path OdDgElementIdPath::getPath() const {
   const auto linkage = peekLinkage<OdDgDepLinkagePath>();
-  if (!linkage || !linkage->getCount()) return {};
-  const std::vector<uint64_t>& handles = linkage->getAt(0).elementIds;
+  if (!linkage || !linkage->getRootCount()) return {};
+  const std::vector<uint64_t>& handles = linkage->getRoot(0).elementIds;
   return Path(handles.begin(), handles.end());
 }
 
@@ -21,10 +21,10 @@ void OdDgElementIdPath::setPath(const Path& path) {
   });
   if (own == all.end()) own = all.insert(own, OdDgDepLinkagePath::createObject());
   auto& linkage = static_cast<OdDgDepLinkagePath&>(**own);
-  if (!linkage.getCount()) linkage.add({});
-  linkage.setAt(0, {linkage.getAt(0).value, path});
+  if (!linkage.getRootCount()) linkage.appendRoot({});
+  linkage.setRoot(0, {linkage.getRoot(0).value, path});
   // An empty path stays where something else would take its place.
-  if (path.empty() && linkage.getCount() == 1 && own + 1 == all.end()) all.erase(own);
+  if (path.empty() && linkage.getRootCount() == 1 && own + 1 == all.end()) all.erase(own);
   setLinkages(OdDgDepLinkagePath::kPrimaryId, all);
 }
 

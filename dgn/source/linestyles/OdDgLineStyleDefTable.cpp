@@ -53,8 +53,15 @@ OdDgLineStyleDefTableRecordPtr OdDgLineStyleDefTableRecord::createLineStyleDefRe
 }
 
 void OdDgLineStyleDefTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
-  if (resource_)
-    for (OdDgResourceLink* link : resource_->links()) v.element(link->handle);
+  if (!resource_) return;
+  const auto table = OdDgLineStyleDefTable::cast(ownerId().openElement());
+  for (OdDgResourceLink* link : resource_->links()) {
+    // The numbers change when definitions go, or are copied.
+    if (table && !link->handle && link->kind() > 0)
+      if (const auto named = table->findLineStyleDefRecordByKind(link->id, link->kind()))
+        link->handle = named->elementId().getHandle();
+    v.element(link->handle);
+  }
 }
 
 bool OdDgLineStyleDefTable::isAllowedChild(const OdRxClass* type) const {

@@ -261,22 +261,5 @@ const std::vector<OdGiLinetypeDash>& OdDgLineStyleTableRecord::getPlainPattern()
 }
 
 std::vector<double> OdDgLineStyleTableRecord::getPlainDashes() const {
-  const std::vector<Component>& all = getComponents();
-  for (uint32_t visible : {Stroke::kDash, Stroke::kBaseDash}) {
-    std::vector<double> first;
-    for (const Component& c : all) {
-      std::vector<double> dashes;
-      bool isSeen = false, hasGaps = false;
-      for (const Stroke& s : c.strokes) {
-        const bool isDash = s.flags & visible;
-        isSeen = isSeen || isDash;
-        hasGaps = hasGaps || (!isDash && s.length > 0);
-        if (isDash || s.length > 0) dashes.push_back(isDash ? s.length : -s.length);
-      }
-      if (isSeen && !hasGaps) return {};  // a whole line, whatever is beside it
-      if (isSeen && first.empty()) first = dashes;
-    }
-    if (!first.empty()) return first;
-  }
-  return {};
+  return odGiPlainDashes(getComponents());
 }

@@ -202,7 +202,7 @@ void OdDgRasterAttachmentHeader::setRasterFrameId(OdDgElementId frame) {
     const auto link = odNew<OdDgDepLinkageElementId>();
     link->setApplicationKey(kFrameKey);
     link->setApplicationValue(kFrameValue);
-    link->add(frame.getHandle());
+    link->appendRoot(frame.getHandle());
     links.push_back(link);
   }
   setLinkages(OdDgDependencyLinkage::kPrimaryId, links);

@@ -71,14 +71,14 @@ OdDgNamedGroupHeader::Members OdDgNamedGroupHeader::loadMembers() const {
   components()->forEach(kOdDgForRead, [&](OdDgElement& component) {
     for (const auto& l : component.getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
       if (const auto own = OdDgDepLinkageElementIdV::cast(l))
-        for (size_t i = 0; i < own->getCount(); ++i)
-          add({own->getAt(i).elementId}, own->getAt(i).value);
+        for (size_t i = 0; i < own->getRootCount(); ++i)
+          add({own->getRoot(i).elementId}, own->getRoot(i).value);
       if (const auto far = OdDgDepLinkageFarElementIdV::cast(l))
-        for (size_t i = 0; i < far->getCount(); ++i)
-          add({far->getAt(i).elementId, far->getAt(i).refAttachmentId}, far->getAt(i).value);
+        for (size_t i = 0; i < far->getRootCount(); ++i)
+          add({far->getRoot(i).elementId, far->getRoot(i).refAttachmentId}, far->getRoot(i).value);
       if (const auto path = OdDgDepLinkagePath::cast(l))
-        for (size_t i = 0; i < path->getCount(); ++i)
-          add(path->getAt(i).elementIds, path->getAt(i).value);
+        for (size_t i = 0; i < path->getRootCount(); ++i)
+          add(path->getRoot(i).elementIds, path->getRoot(i).value);
     }
   });
   return members;
@@ -124,24 +124,24 @@ void OdDgNamedGroupHeader::prepareForFile() {
   for (const OdDgNamedGroupItem& m : *members_) {
     const double value = m.value;
     if (m.path.size() == 1) {
-      if (own.getCount() == own.kMaxRoots) {
+      if (own.getRootCount() == own.kMaxRoots) {
         addMembers(*this, {&own});
         own = {};
       }
-      own.add({m.path[0], value});
+      own.appendRoot({m.path[0], value});
     } else if (m.path.size() == 2) {
-      if (far.getCount() == far.kMaxRoots) {
+      if (far.getRootCount() == far.kMaxRoots) {
         addMembers(*this, {&far});
         far = {};
       }
-      far.add({m.path[0], value, m.path[1]});
+      far.appendRoot({m.path[0], value, m.path[1]});
     } else if (!m.path.empty()) {
       paths.push_back(odNew<OdDgDepLinkagePath>());
-      paths.back()->add({value, m.path});
+      paths.back()->appendRoot({value, m.path});
     }
   }
-  if (own.getCount()) addMembers(*this, {&own});
-  if (far.getCount()) addMembers(*this, {&far});
+  if (own.getRootCount()) addMembers(*this, {&own});
+  if (far.getRootCount()) addMembers(*this, {&far});
   addMembers(*this, {paths.begin(), paths.end()});
 }
 

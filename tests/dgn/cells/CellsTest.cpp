@@ -526,6 +526,7 @@ TEST_F(Tags, FollowTheirHost) {
   }
 
   // Without a transaction as well: its own move lasts, and it turns with the host.
+  for (const OdDgElementId again : {id, hostId}) again.openElement(kOdDgForWrite);
   e->transformBy(move);
   host->transformBy(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
   host->downgradeToRead();

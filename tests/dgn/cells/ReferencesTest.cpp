@@ -190,7 +190,7 @@ TEST_F(References, AreClippedByPointsAndElements) {
   const auto shape = OdDgShape3d::createObject();
   shape->setVertices({{50, 0, 0}, {60, 0, 0}, {60, 10, 0}, {50, 0, 0}});
   OdDgDepLinkageElementId link;
-  link.add(model->addElement(shape).getHandle());
+  link.appendRoot(model->addElement(shape).getHandle());
   attachment->addLinkage(&link);
   ASSERT_TRUE(buildReferenceClip(*attachment, boundary));
   EXPECT_EQ(boundary.loops, (std::vector<int>{4}));  // stored outlines don't count beside it
@@ -313,7 +313,7 @@ TEST_F(ShownPlan, AReferenceToItsOwnDesignFreezesLevels) {
   OdDgDepLinkageElementId frozen;
   frozen.setApplicationKey(10000);
   frozen.setApplicationValue(6);
-  frozen.add(sheet->getLevelTable()->getAt(kDgDefaultLevel).getHandle());
+  frozen.appendRoot(sheet->getLevelTable()->getAt(kDgDefaultLevel).getHandle());
   own->addLinkage(&frozen);
   EXPECT_EQ(ends(*own), Ends());
 }
@@ -352,13 +352,13 @@ TEST_F(ShownPlan, ItsOutlineMayLieInASharedCell) {
   const auto cell = OdDgSharedCellReference::createObject();
   cell->setOrigin({4, 0, 0});
   OdDgDepLinkagePath way;
-  way.add({0,
-           {modelOf(*sheet)->addElement(shape).getHandle(),
-            modelOf(*sheet)->addElement(cell).getHandle()}});
+  way.appendRoot({0,
+                  {modelOf(*sheet)->addElement(shape).getHandle(),
+                   modelOf(*sheet)->addElement(cell).getHandle()}});
   const auto holder = OdDgApplicationData::createObject();
   holder->addLinkage(&way);
   OdDgDepLinkageElementId link;
-  link.add(modelOf(*sheet)->addElement(holder).getHandle());
+  link.appendRoot(modelOf(*sheet)->addElement(holder).getHandle());
   attachment->addLinkage(&link);
   EXPECT_EQ(ends(*attachment), (Ends{3, 4}));
 }

@@ -89,7 +89,7 @@ OdString nameAt(OdDgDatabase& database, uint32_t entryId) {
 
 uint64_t partnerOf(const OdDgElement& e) {
   const auto link = findDependencyLinkage<OdDgDepLinkageElementId>(e, kMine);
-  return link && link->getCount() ? link->getAt(0) : 0;
+  return link && link->getRootCount() ? link->getRoot(0) : 0;
 }
 
 TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
@@ -117,7 +117,7 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
   text->setLineStyleEntryId(dashes);
   OdDgDepLinkageElementId link;
   link.setApplicationKey(kMine);
-  link.add(partner->elementId().getHandle());
+  link.appendRoot(partner->elementId().getHandle());
   text->addLinkage(&link);
   OdDgTemplateIdXAttribute beside;
   beside.setTemplateElementId(uint32_t(partner->elementId().getHandle()));
@@ -181,7 +181,7 @@ TEST_F(Cloning, CopiesOfOneDesignReferToEachOther) {
   const auto link = [](OdDgElement& from, const OdDgElement& to) {
     OdDgDepLinkageElementId l;
     l.setApplicationKey(kMine);
-    l.add(to.elementId().getHandle());
+    l.appendRoot(to.elementId().getHandle());
     from.addLinkage(&l);
   };
   link(*a, *b);
@@ -209,7 +209,7 @@ TEST_F(Cloning, ComplexElementsBringTheirComponentsInOrder) {
   const auto early = OdDgLine3d::createObject();
   OdDgDepLinkageElementId l;
   l.setApplicationKey(kMine);
-  l.add(lines[1]->elementId().getHandle());
+  l.appendRoot(lines[1]->elementId().getHandle());
   early->addLinkage(&l);
   model(*source)->addElement(early);
 
@@ -471,6 +471,26 @@ TEST_F(Cloning, LevelsBringTheMaterialsOfTheirColours) {
   line->getLevelId().open<OdDgLevelTableRecord>(kOdDgForWrite)->addEntry(material);
   source->cloneElementsToOwnerId({line->elementId()}, target->getActiveModelId(), *mapping);
   EXPECT_EQ(copyOf(line)->getLevelId().open<OdDgLevelTableRecord>()->getEntryAt(0), material);
+}
+
+TEST_F(Cloning, PartsComeWithTheirWholeAndNothingComesFromOtherModels) {
+  const auto elsewhere = OdDgModel::createObject();
+  elsewhere->setName("Other");
+  source->getModelTable()->add(elsewhere);
+  const auto line = OdDgLine3d::createObject(), part = OdDgLine3d::createObject(),
+             stranger = OdDgLine3d::createObject();
+  const auto cell = OdDgCellHeader3d::createObject();
+  cell->add(part);
+  model(*source)->addElement(cell);
+  model(*source)->addElement(line);
+  elsewhere->addElement(stranger);
+  OdDgDepLinkageElementId link;
+  for (const auto& root : {part, stranger}) link.appendRoot(root->elementId().getHandle());
+  line->addLinkage(&link);
+  source->cloneElementsToOwnerId({line->elementId()}, target->getActiveModelId(), *mapping);
+  EXPECT_EQ(model(*target)->graphicElements().size(), 2u);
+  EXPECT_EQ(copyOf(part)->ownerId(), copyOf(cell)->elementId());
+  EXPECT_FALSE(copyOf(stranger));
 }
 
 }  // namespace

@@ -7,7 +7,7 @@ namespace {
 struct Contexts : NewDesign {
   OdGiContextForDgDatabaseToPlotStyleSupport plot{database};
 
-  // Of an element that has 3 for each.
+  // Of an element that has 3 for each; weights in 1/100 mm.
   std::vector<uint32_t> resolved() const {
     OdCmColor color;
     uint32_t weight = 0, style = 0;
@@ -23,19 +23,19 @@ TEST_F(Contexts, FixedValuesHoldWhileTheyAreOnAndYieldToADisplayStyle) {
   plot.setFixedColor({OdDgPlotColor::kByIndex, 4, 0});
   plot.setFixedWeight({0, 5, 0});
   plot.setFixedLineStyle({"6", 2.5, 0});
-  EXPECT_EQ(resolved(), (Values{4, 5, 6}));
+  EXPECT_EQ(resolved(), (Values{4, 84, 6}));
   EXPECT_EQ(plot.getFixedLineStyle().scale, 1);
   plot.setFixedLineStyle({"Unheard of", 1, 0});
   plot.setFixedColorFlag(false);
   plot.setFixedWeightFlag(false);
-  EXPECT_EQ(resolved(), (Values{3, 3, 6}));
+  EXPECT_EQ(resolved(), (Values{3, 56, 6}));
   plot.setFixedColorFlag(true);
-  EXPECT_EQ(resolved(), (Values{4, 3, 6}));
+  EXPECT_EQ(resolved(), (Values{4, 56, 6}));
 
   plot.displayStyleData().setColorOverride(9);
   plot.displayStyleData().setLineWeightOverride(8);
   plot.displayStyleData().setLineStyleOverride(7);
-  EXPECT_EQ(resolved(), (Values{9, 8, 7}));
+  EXPECT_EQ(resolved(), (Values{9, 126, 7}));
 }
 
 TEST_F(Contexts, AColourAndAMaterialExcludeEachOther) {
@@ -54,7 +54,7 @@ TEST_F(Contexts, OtherProgramsGetNoWeightOfADisplayStyle) {
   exporting.displayStyleData().setLineWeightOverride(8);
   uint32_t weight = 0;
   ASSERT_TRUE(exporting.resolveLineWeight(3, weight, nullptr));
-  EXPECT_EQ(weight, 3u);
+  EXPECT_EQ(weight, 56u);
   database = nullptr;
   EXPECT_FALSE(exporting.resolveLineWeight(3, weight, nullptr));
 }

@@ -53,7 +53,7 @@ struct Device : NewDesign {
     constexpr uint16_t kClipVolume = 2;
     OdDgDepLinkageElementId link;
     link.setApplicationValue(kClipVolume);
-    link.add(model.open<OdDgModel>(kOdDgForWrite)->addElement(element).getHandle());
+    link.appendRoot(model.open<OdDgModel>(kOdDgForWrite)->addElement(element).getHandle());
     view.open<OdDgView>(kOdDgForWrite)->addLinkage(&link);
     view.open<OdDgView>(kOdDgForWrite)->setUseClipVolumeFlag(true);
   }

@@ -149,7 +149,7 @@ TEST_F(Maintenance, ADefinitionStaysThatSomethingDependsOnWhetherTheLinkIsCopied
     all.push_back(addNamed<OdDgSharedCellDefinition>(copyOption ? "Copied" : "Left"));
     OdDgDepLinkageElementId link;
     link.setCopyOption(copyOption);
-    link.add(all.back()->elementId().getHandle());
+    link.appendRoot(all.back()->elementId().getHandle());
     addTo<OdDgLine3d>()->addLinkage(&link);
   }
   EXPECT_EQ(after(kPurgeSharedCellDefinitions, all), "x--");

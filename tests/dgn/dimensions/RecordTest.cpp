@@ -169,7 +169,7 @@ TEST_F(Dimensions, ShowTheirProxyCellAsLongAsItIsTrue) {
   OdDgDepLinkageElementId dependency;
   dependency.setApplicationValue(7);
   dependency.setCopyOption(3);
-  dependency.add(definition->elementId().getHandle());
+  dependency.appendRoot(definition->elementId().getHandle());
   made->addLinkage(&dependency);
   const auto read = [&](const std::vector<uint8_t>& record) {
     const OdDgDimensionPtr d = odNew<OdDgDimSizeArrow>();

@@ -54,7 +54,7 @@ Case point(int type, Fill fill, const Bytes& head, const Bytes& tail, bool twoEl
   association->setElementId(7);
   association->setRefAttachmentId(9);
   const auto linkage = odNew<OdDgDepLinkageAssocPoint>();
-  linkage->add(association);
+  linkage->appendRoot(association);
   Bytes b;
   b.u16({0, 0, 0x0900, 1}).u8({uint8_t(type)});
   b.insert(b.end(), head.begin(), head.end());
@@ -70,30 +70,30 @@ std::vector<Case> dependencies() {
   const auto both = [](auto& a) { a.secondElementId = 8, a.secondRefAttachmentId = 10; };
   return {{make<OdDgDepLinkageElementId>([](auto& l) {
              l.setApplicationKey(10011), l.setApplicationValue(1);
-             l.add(0x123456789A), l.add(5);
+             l.appendRoot(0x123456789A), l.appendRoot(5);
            }),
            Bytes().u16({10011, 1, 0x0100, 2}).u64({0x123456789A, 5})},
           {make<OdDgDepLinkageElementIdV>([](auto& l) {
-             l.add({5, 2.5});
+             l.appendRoot({5, 2.5});
            }),
            Bytes().u16({0, 0, 0x0500, 1}).u64({5}).f64({2.5})},
           {make<OdDgDepLinkageAssocPointI>([](auto& l) {
              const auto origin = odNew<OdDgOriginAssociation>();
              origin->option = -1;
-             l.add({origin, -2, 3});
+             l.appendRoot({origin, -2, 3});
            }),
            Bytes().u16({0, 0, 0x0D00, 1}).u8({7, 0}).u16({0xFFFF}).zeros(36).add<int32_t>({-2, 3})},
           {make<OdDgDepLinkageFarElementId>([](auto& l) {
              l.setCopyOption(2), l.setFlag1(true), l.setFlag2(true), l.setFlag15(true);
-             l.add({5, 6});
+             l.appendRoot({5, 6});
            }),
            Bytes().u16({0, 0, 0x9206, 1}).u64({5, 6})},
           {make<OdDgDepLinkageFarElementIdV>([](auto& l) {
-             l.add({5, 2.5, 6});
+             l.appendRoot({5, 2.5, 6});
            }),
            Bytes().u16({0, 0, 0x1500, 1}).u64({5}).f64({2.5}).u64({6})},
           {make<OdDgDepLinkagePath>([](auto& l) {
-             l.add({2.5, {5, 6, 7}});
+             l.appendRoot({2.5, {5, 6, 7}});
            }),
            Bytes().u16({0, 0, 0x1900, 1}).u32({3, 0}).f64({2.5}).u64({5, 6, 7})},
 
@@ -375,21 +375,21 @@ TEST_F(Linkages, TellTheirClassByWhatTheyHold) {
     uint16_t id;
     Bytes payload;
     OdRxClass* type;
-  } cases[] = {{0x56D0, Bytes().u16({0, 0, 0x1D00, 0}),
-                OdDgDependencyLinkage::rxClass()},  // roots of kind 7
-               {0x56D3, Bytes().u32({5, 0, 0}), OdDgBitMaskLinkage::rxClass()},
-               {0x7D28, Bytes().u32({0x21}).f64({1}), OdDgSymbolPatternLinkage::rxClass()},
-               {0x7D28, Bytes().u32({0x5}).f64({1, 2}), OdDgCrossPatternLinkage::rxClass()},
-               {0x7D28, Bytes().u32({0x800}).f64({1, 0, 0, 0}), OdDgProxyLinkage::rxClass()},
-               {0x0041, Bytes().u16({8, 0}), OdDgProxyLinkage::rxClass()},  // a colour needs more
-               {0x0041, Bytes().u16({10, 0}).u64({0}), OdDgProxyLinkage::rxClass()},
-               {0x56DE, Bytes().u16({0xFFFF}), OdDgProxyLinkage::rxClass()},
-               {0x562E, Bytes().u32({4}).text("Note").zeros(24), OdDgProxyLinkage::rxClass()},
-               {0x3948, Bytes().u16({0x0F80, 1}).u32({1, 0}), OdDgProxyLinkage::rxClass()},
-               {0x3948, Bytes().u16({0x0F81, 1}).u32({0x80000000, 0}), OdDgProxyLinkage::rxClass()},
-               {0x522E, Bytes().u16({1, 1}), OdDgBrepLinkage::rxClass()},
-               {0x5751, Bytes().u16({1, 0}).u32({100}), OdDgProxyLinkage::rxClass()},
-               {0x1234, Bytes().u32({1}), OdDgProxyLinkage::rxClass()}};
+  } cases[] = {
+      {0x56D0, Bytes().u16({0, 0, 0x1D00, 0}), OdDgProxyLinkage::rxClass()},  // roots of kind 7
+      {0x56D3, Bytes().u32({5, 0, 0}), OdDgBitMaskLinkage::rxClass()},
+      {0x7D28, Bytes().u32({0x21}).f64({1}), OdDgSymbolPatternLinkage::rxClass()},
+      {0x7D28, Bytes().u32({0x5}).f64({1, 2}), OdDgCrossPatternLinkage::rxClass()},
+      {0x7D28, Bytes().u32({0x800}).f64({1, 0, 0, 0}), OdDgProxyLinkage::rxClass()},
+      {0x0041, Bytes().u16({8, 0}), OdDgProxyLinkage::rxClass()},  // a colour needs more
+      {0x0041, Bytes().u16({10, 0}).u64({0}), OdDgProxyLinkage::rxClass()},
+      {0x56DE, Bytes().u16({0xFFFF}), OdDgProxyLinkage::rxClass()},
+      {0x562E, Bytes().u32({4}).text("Note").zeros(24), OdDgProxyLinkage::rxClass()},
+      {0x3948, Bytes().u16({0x0F80, 1}).u32({1, 0}), OdDgProxyLinkage::rxClass()},
+      {0x3948, Bytes().u16({0x0F81, 1}).u32({0x80000000, 0}), OdDgProxyLinkage::rxClass()},
+      {0x522E, Bytes().u16({1, 1}), OdDgBrepLinkage::rxClass()},
+      {0x5751, Bytes().u16({1, 0}).u32({100}), OdDgProxyLinkage::rxClass()},
+      {0x1234, Bytes().u32({1}), OdDgProxyLinkage::rxClass()}};
   for (const auto& c : cases) {
     LinkageMap map;
     map.insert(c.id, c.payload);
@@ -407,17 +407,17 @@ TEST_F(Linkages, CarryWhatTheyDontUnderstand) {
   map.insert(0x56D0, b);
   const OdSmartPtr<OdDgDepLinkageAssocPoint> link =
       LinkageFactoryMap::createLinkage(map.all()[0], nullptr);
-  EXPECT_EQ(link->getAt(0)->getType(), 0);
+  EXPECT_EQ(link->getRoot(0)->getType(), 0);
   EXPECT_EQ(link->getElementIds(), std::vector<uint64_t>{7});
   EXPECT_EQ(link->getData(), b);
-  EXPECT_THROW(link->getAt(1), OdError);
+  EXPECT_THROW(link->getRoot(1), OdError);
 
   // A divisor of 0 can't be meant.
   map.clear();
   map.insert(0x56D0, Bytes().u16({0, 0, 0x0900, 1}).u8({1}).zeros(39));
   const auto linear = LinkageFactoryMap::createLinkage(map.all()[0], nullptr);
-  EXPECT_EQ(OdDgLinearAssociation::cast(OdDgDepLinkageAssocPoint::cast(linear)->getAt(0))->divisor,
-            1);
+  EXPECT_EQ(
+      OdDgLinearAssociation::cast(OdDgDepLinkageAssocPoint::cast(linear)->getRoot(0))->divisor, 1);
 }
 
 template <class T>
@@ -499,10 +499,10 @@ TEST_F(Linkages, TheSlantOfADimensionLiesBetweenItsOtherValues) {
 
 TEST_F(Linkages, MoreRootsThanOneCanCountAreNotLost) {
   OdDgDepLinkageElementIdV full;
-  for (uint64_t id = 1; id <= full.kMaxRoots; ++id) full.add({id, 0});
+  for (uint64_t id = 1; id <= full.kMaxRoots; ++id) full.appendRoot({id, 0});
   const auto component = OdDgNamedGroupComponent::createObject();
   component->addLinkage(&full);
-  full.add({70000, 0});
+  full.appendRoot({70000, 0});
   EXPECT_THROW(full.getData(), OdError);
 
   OdDgNamedGroupHeader group;

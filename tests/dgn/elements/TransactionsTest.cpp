@@ -308,7 +308,8 @@ TEST_F(Transactions, AnAbortMayBringBackWhatAnotherHasTakenBack) {
   database->abortTransaction();
   EXPECT_EQ(listener->told, QStringList());  // never announced
 
-  fresh->erase(false);
+  EXPECT_THROW(fresh->erase(false), OdError_WithId);  // it has to be opened again
+  fresh->elementId().openElement(kOdDgForWrite, true)->erase(false);
   database->startTransaction();
   fresh->erase();
   database->abortTransaction();

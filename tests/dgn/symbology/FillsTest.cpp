@@ -163,7 +163,7 @@ TEST_F(Fills, SymbolsAreRepeated) {
   square->addLinkage(&pattern);
   OdDgDepLinkageElementId link;
   link.setApplicationKey(10004);
-  link.add(symbol->elementId().getHandle());
+  link.appendRoot(symbol->elementId().getHandle());
   square->addLinkage(&link);
   const std::vector<Drawn> all = drawInView(*square);
   EXPECT_NEAR(lengthOf(all), 25 * std::sqrt(2), 1e-6);

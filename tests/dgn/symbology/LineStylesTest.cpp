@@ -262,7 +262,7 @@ TEST_F(LineStylesTest, SimpleOnesAreLinetypesForOthers) {
     return dashesOf(own.addStyle(name, own.define("", resource, OdDgResourceLink::kLineCode)));
   };
   EXPECT_TRUE(dashesOf(0).empty());
-  EXPECT_EQ(dashesOf(3), odDgBuiltInDashes(3));
+  for (uint32_t style = 1; style < 8; ++style) EXPECT_EQ(dashesOf(style), odDgBuiltInDashes(style));
   EXPECT_TRUE(dashesOf(own.addFence(uors)).empty());
   EXPECT_TRUE(add("one", lineCode({uors})).empty());
   EXPECT_EQ(add("dashes", lineCode({3 * uors, -uors})), (std::vector<double>{3, -1}));

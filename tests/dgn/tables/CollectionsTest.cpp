@@ -124,10 +124,10 @@ TEST_F(Collections, ANamedGroupThatIsChangedKeepsItsOtherDependencies) {
   group->setName("Group");
   database->addNonModelElement(group);
   OdDgDepLinkageElementIdV members;
-  members.add({70, 1});
-  members.add({71, -1});
+  members.appendRoot({70, 1});
+  members.appendRoot({71, -1});
   OdDgDepLinkageElementId other;
-  other.add(72);
+  other.appendRoot(72);
   const auto component = OdDgNamedGroupComponent::createObject();
   component->addLinkage(&members);
   component->addLinkage(&other);

@@ -130,7 +130,7 @@ TEST_F(Models, AClipElementBoundsWhatAViewShows) {
   const auto view = OdDgView::createObject();
   OdDgDepLinkageElementId linkage;
   linkage.setApplicationValue(2);
-  linkage.add(clip->elementId().getHandle());
+  linkage.appendRoot(clip->elementId().getHandle());
   view->addLinkage(&linkage);
   database->addNonModelElement(view);
 

@@ -34,7 +34,7 @@ struct ViewProtocol : NewDesign {
     add(element);
     OdDgDepLinkageElementId linkage;
     linkage.setApplicationValue(role);
-    linkage.add(element->elementId().getHandle());
+    linkage.appendRoot(element->elementId().getHandle());
     view->reopenForWrite();
     view->addLinkage(&linkage);
   }

@@ -6,7 +6,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
-#include "kit/database/OdDbDimensionPainter.h"
+#include "kit/database/OdDbDimensionText.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbMLeader.h"
@@ -293,6 +293,7 @@ TEST_F(Entities, FeetAndInchesReadAsTheVariablesWant) {
   for (const auto& c : cases) {
     OdDbDimVars vars = db->header();
     vars.DIMLUNIT = c.format;
+    vars.DIMFRAC = 2;
     vars.DIMDEC = c.decimals;
     vars.DIMZIN = c.zeros;
     EXPECT_EQ(odDbFormatLength(c.inches, vars), c.text);
@@ -357,10 +358,14 @@ TEST_F(Entities, LabelsOfDimensionsNameFeetInchesAndASecondUnit) {
                {144.625, 1, "12'-0 5/8\""}, {47.999999, 1, "4'-0\""}, {47.999999, 0, "4'"}};
   OdDbDimVars vars;
   vars.DIMLUNIT = 4;
+  vars.DIMFRAC = 2;
   for (const auto& c : cases) {
     vars.DIMZIN = c.zeros;
     EXPECT_EQ(odDbFormatLength(c.length, vars), c.text);
   }
+  vars.DIMFRAC = 0;
+  vars.DIMTFAC = 0.71;
+  EXPECT_EQ(odDbFormatLength(144.625, vars), "12'-0{\\H0.71x;\\S5/8;}\"");
 
   auto d = add<OdDbRotatedDimension>();
   d->setXLine2Point({108, 0, 0});

@@ -4,6 +4,7 @@
 
 #include <map>
 
+#include "kit/dwf/DWFFont.h"
 #include "kit/dwf/W2dFile.h"
 #include "tests/kit/dwf/PackageBuilder.h"
 #include "tests/support/samples.h"
@@ -186,6 +187,14 @@ TEST(DWFPackage, ADamagedDescriptorLeavesWhatCameBefore) {
   EXPECT_EQ(section.paper().width, 36);
   EXPECT_EQ(section.paper().color, 0x0102FFu);
   EXPECT_EQ(section.resourcesByRole("r").at(0)->transform[5], 2);
+}
+
+TEST(DWFPackage, AnEmbeddedFontEndsItsNameWithAZero) {
+  std::vector<uint8_t> font(82);
+  font[34] = 'L';
+  font[35] = 'P';
+  for (uint8_t byte : {6, 0, 0x41, 0, 0x62, 0, 0, 0}) font.push_back(byte);
+  EXPECT_EQ(dwfFontFace(font).family, "Ab");
 }
 
 }  // namespace

@@ -47,6 +47,20 @@ class HsfBuilder : public OdByteWriter {
     for (const OdGePoint3d& p : points) floats({p.x, p.y, p.z});
     return faceList(faces);
   }
+  // Packed by connectivity, with attributes behind it. The lists have their contents as a number
+  // before them.
+  HsfBuilder& surface(const std::vector<uint8_t>& steps, const std::vector<uint32_t>& lists,
+                      size_t points) {
+    constexpr size_t kHead = 24, kRest = 8;
+    const size_t padding = -steps.size() % 4, listSize = 4 * lists.size();
+    op(TKE_Shell).data({0x58, 0, 5}).count(kHead + steps.size() + padding + listSize + kRest);
+    data({2, 0, 0, 3}).count(steps.size()).count(listSize).count(kRest).count(points).count(kRest);
+    put(steps.data(), steps.size());
+    text(std::string(padding, 0)).put(lists.data(), listSize);
+    text(std::string(kRest, 'x'));
+    for (size_t i = 0; i < points; ++i) floats({double(i), 0, 0});
+    return *this;
+  }
 
   // The opcodes between the head of a stream and its end.
   std::vector<uint8_t> stream(bool isPacked = true) const {

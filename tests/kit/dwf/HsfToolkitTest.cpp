@@ -92,6 +92,63 @@ TEST(HsfToolkit, ReadsThePackedFormsOfShells) {
               ElementsAre(std::nullopt, HsfColor{10, 20, 30}));
 }
 
+TEST(HsfToolkit, ReadsShellsThatArePackedByConnectivity) {
+  constexpr uint32_t kHoles = 0x08, kDoubles = 0x10;
+  const struct {
+    std::vector<uint8_t> steps;
+    std::vector<uint32_t> lists;
+    size_t points;
+    std::vector<std::vector<int>> triangles;
+  } cases[] = {
+      {{0, 3, 3, 2}, {0x80}, 5, {{0, 1, 4}, {4, 1, 2}, {4, 2, 3}, {4, 3, 0}}},
+      {{1, 1, 2}, {0x80}, 5, {{0, 1, 4}, {4, 1, 3}, {3, 1, 2}}},
+      {{0, 3, 3, 2}, {kHoles, 1, 4}, 4, {}},
+      {{4, 2, 2}, {0}, 5, {{0, 1, 3}, {3, 1, 2}, {0, 3, 4}}},
+      {{4, 2, 2}, {kHoles, 1, 4}, 4, {{0, 1, 3}, {3, 1, 2}}},
+      {{4, 2, 3, 3, 2}, {0}, 7, {{0, 1, 3}, {3, 1, 2}, {0, 3, 4}, {0, 4, 5}, {0, 5, 6}}},
+      {{4, 3, 3, 2, 2}, {0}, 7, {{0, 1, 5}, {5, 1, 2}, {5, 2, 3}, {5, 3, 4}, {0, 5, 6}}},
+      {{2, 2}, {kDoubles, 4, 3, 2, 1, 1}, 4, {{0, 1, 2}, {2, 1, 3}}},
+      {{2, 2}, {kHoles | kDoubles, 1, 5, 4, 3, 2, 1, 1}, 3, {{0, 1, 2}}},
+  };
+  for (const auto& c : cases) {
+    HsfBuilder b;
+    const Model model(b.surface(c.steps, c.lists, c.points).data({0}).close().stream());
+    EXPECT_EQ(model.outline, "S )");
+    std::vector<int32_t> faces;
+    for (const std::vector<int>& t : c.triangles) faces.insert(faces.end(), {3, t[0], t[1], t[2]});
+    EXPECT_EQ(model.shell.faces, faces) << testing::PrintToString(c.steps);
+  }
+
+  // The bytes for edges are in an order that nobody knows.
+  HsfBuilder b;
+  b.surface({3, 2}, {0}, 4).data({77, 1, 1, 0, 1, 1, 1, 0});
+  EXPECT_THAT(Model(b.stream()).shell.hiddenEdges, ElementsAre(HsfEdge(0, 2)));
+}
+
+TEST(HsfToolkit, LeavesOutShellsThatContradictThemselves) {
+  const struct {
+    std::vector<uint8_t> steps;
+    std::vector<uint32_t> lists;
+  } cases[] = {{{2, 2}, {0}},
+               {{0, 2}, {0}},
+               {{3}, {0}},
+               {{4, 2}, {0}},
+               {{9, 2}, {0}},
+               {{2}, {0x08, 1, 3}},
+               {{2}, {8}},
+               {{2}, {}},
+               {{2, 2}, {0x10, 2, 3, 4}},
+               {{2, 2}, {0x10, 2, 3, 0xFFFFFFFF}}};
+  for (const auto& c : cases) {
+    HsfBuilder b;
+    b.surface(c.steps, c.lists, 4).data({0});
+    const Model model(b.open("").shell(kSquare, {3, 0, 1, 2}).close().stream());
+    EXPECT_EQ(model.outline, "( S )") << testing::PrintToString(c.steps);
+    EXPECT_THAT(model.toolkit.leftOut(),
+                ElementsAre(Pair("shells in a packing that can't be read", 1)));
+  }
+}
+
 TEST(HsfToolkit, GoesOnBehindWhatItDoesNotDraw) {
   const auto with = [](TK_Opcode opcode) { return HsfBuilder().op(opcode); };
   const struct {

@@ -2,6 +2,7 @@
 // have them.
 #include "kit/database/OdDbDimAssoc.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbPolyline.h"
@@ -107,6 +108,55 @@ TEST_F(MadeEntities, RegionsAreMadeOfClosedCurvesAndSavedAsThem) {
     EXPECT_EQ(all<OdDbPolyline>(*again).at(0)->getPointAt(2), OdGePoint3d(8, 3, 0));
   }
   EXPECT_EQ(all<OdDbCurve>(*reopened(OdDb::kDxf, OdDb::kR12)).size(), 2u);
+}
+
+// The objects of a file exist while it is written. Behind a face's first hidden edge, a red one
+// with a hole is cut into triangles.
+TEST_F(MadeEntities, MeshesAreSavedInPiecesOfUpToFourCorners) {
+  const auto mesh = add<OdDbPolyFaceMesh>();
+  mesh->points = {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}, {3, 3, 0}, {6, 3, 0}, {3, 6, 0}};
+  mesh->appendLoop(std::array{1, -2, 3, 4, 0, 7}.data(), 6);
+  const auto red = odNew<OdDbFaceRecord>();
+  red->setColor(OdCmColor::index(1));
+  mesh->setFaceLook(*red);
+  mesh->appendLoop(std::array{1, 2, 3, 4}.data(), 4);
+  mesh->appendLoop(std::array{5, 6, 7}.data(), 3, true);
+  const auto grid = add<OdDbPolygonMesh>();
+  grid->mSize = 2;
+  grid->nSize = 3;
+  for (int i = 0; i < 6; ++i) grid->points.append({i % 3 * 1.0, i / 3 * 1.0, i * 1.0});
+
+  for (const OdDb::SaveType type : {OdDb::kDwg, OdDb::kDxf})
+    for (const OdDb::DwgVersion version : {OdDb::kR2000, OdDb::kR2018}) {
+      const OdDbDatabasePtr again = reopened(type, version);
+      EXPECT_EQ(all<OdDbPolygonMesh>(*again).at(0)->points, grid->points);
+      const OdDbPolyFaceMesh& read = *all<OdDbPolyFaceMesh>(*again).at(0);
+      EXPECT_EQ(read.points, mesh->points);
+      std::vector<OdDbPolyFaceMesh::Piece> pieces;
+      double area = 0;
+      int seen = 0;
+      read.forEachPiece([&](const OdDbPolyFaceMesh::Piece& piece, const OdDbEntity& look) {
+        pieces.push_back(piece);
+        if (look.color() != red->color()) return;
+        const auto corner = [&](size_t i) { return read.points.at(std::abs(piece[i]) - 1); };
+        area += (corner(1) - corner(0)).cross(corner(2) - corner(0)).length() / 2;
+        seen += int(std::count_if(piece.begin(), piece.end(), [](int i) { return i > 0; }));
+      });
+      EXPECT_EQ(pieces.at(0), (OdDbPolyFaceMesh::Piece{1, -2, 3, 4}));
+      EXPECT_EQ(area, 81 - 4.5);
+      EXPECT_EQ(seen, 4 + 3) << "the face's own edges";
+    }
+  EXPECT_TRUE(all<OdDbVertex>(*db).empty());
+}
+
+TEST_F(MadeEntities, ARealSolidIsSavedAsAMeshForOldReleases) {
+  REQUIRE_SAMPLE(path, "dwg/r2018-joint.dwg");
+  db = open(path);
+  OdGeExtents3d solid, mesh;
+  ASSERT_EQ(all<OdDb3dSolid>(*db).at(0)->getGeomExtents(solid), eOk);
+  ASSERT_EQ(all<OdDbPolyFaceMesh>(*reopened(OdDb::kDxf, OdDb::kR12)).at(0)->getGeomExtents(mesh),
+            eOk);
+  EXPECT_LT(mesh.max.distanceTo(solid.max), 0.1) << "its curves become chords";
 }
 
 TEST_F(MadeEntities, AssociationsKeepTheirPointsAndPaths) {

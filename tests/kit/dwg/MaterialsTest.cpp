@@ -64,7 +64,7 @@ TEST(Materials, VisualStylesAreWrittenAsOthersDo) {
   const auto findStyle = [](const OdDbDatabasePtr& drawing, const OdString& name) {
     const auto* style =
         drawing->dictionaryNamed("ACAD_VISUALSTYLE")->getAt(name).get<OdDbProxyObject>();
-    return style ? style->foreign : OdDbForeignData();
+    return style ? *style->foreign() : OdDbForeignData();
   };
   for (const auto& [sample, version] : {std::pair("r2004.dwg", OdDb::kR2004),
                                         {"r2007.dwg", OdDb::kR2007},

@@ -137,7 +137,12 @@ TEST_F(OdDwgReader, drawingsSurviveEveryRelease) {
       const Bytes saved = save(*original, release);
       const OdDbDatabasePtr again = open(saved);
       EXPECT_EQ(messages(*again), "");
-      EXPECT_EQ(entities(*again), before);
+      if (release >= OdDb::kR14) {
+        EXPECT_EQ(entities(*again), before);
+      } else {
+        for (const char* later : {"AcDbHatch", "AcDbPolyline"})
+          EXPECT_EQ(entities(*again).count(later), 0u) << later;
+      }
       const Bytes second = save(*again, release);
       if (release >= OdDb::kR2000) {
         EXPECT_TRUE(second == saved);
@@ -326,7 +331,7 @@ TEST_F(OdDwgReader, refusesByName) {
   Bytes encrypted = save(*db, OdDb::kR2010);
   encrypted[0x18] = 1;
   EXPECT_THAT(refusal(encrypted), testing::HasSubstr("encrypted"));
-  for (OdDb::DwgVersion release : {OdDb::kR12, OdDb::kR14Beta})
+  for (OdDb::DwgVersion release : {OdDb::kR9, OdDb::kR14Beta})
     EXPECT_THROW(save(*db, release), OdError);
 }
 

@@ -42,6 +42,18 @@ std::map<OdDbHandle, std::string> recordsOf(const OdByteReader& bytes) {
   return all;
 }
 
+// Written as programs do that have another layout of the class.
+template <class Object>
+class Varied : public Object {
+ public:
+  int layout = 0;
+  void fields(OdDbFields& f) override {
+    if (f.dwg()) static_cast<OdDwgFields&>(f).layout = layout;
+    Object::fields(f);
+    if (f.dwg()) static_cast<OdDwgFields&>(f).layout = 0;
+  }
+};
+
 class SavedRecords : public SavedDrawing {
  protected:
   // Of these classes every record is as the other program wrote it.
@@ -141,9 +153,9 @@ TEST_F(SavedRecords, ofHatchesTellBySizeWhetherTheirSplinesHaveTangents) {
     spline.points = {{0, 0}, {3, 5}, {7, 5}, {9, 0}};
     OdDbHatch::Loop loop;
     loop.edges = {spline, {}};
-    const auto hatch = add<OdDbHatch>();
+    const auto hatch = add<Varied<OdDbHatch>>();
     hatch->appendLoop(loop);
-    hatch->layoutVariant = hasTangents;  // and written
+    hatch->layout = hasTangents;
     const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR2010);
     const OdDbHatch& read = *all<OdDbHatch>(*again).at(hasTangents);
     ASSERT_EQ(read.numLoops(), 1);
@@ -155,21 +167,25 @@ TEST_F(SavedRecords, ofHatchesTellBySizeWhetherTheirSplinesHaveTangents) {
 TEST_F(SavedRecords, ofLeadersTellBySizeWhatTheyHold) {
   for (int variant = 0; variant < 4; ++variant) {
     SCOPED_TRACE(variant);
-    const auto leader = add<OdDbLeader>();
+    const auto leader = add<Varied<OdDbLeader>>();
     leader->appendVertex({2, 3, 4});
     leader->enableArrowHead(false);
-    leader->layoutVariant = variant;
+    leader->layout = variant;
     const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR2010);
     EXPECT_FALSE(all<OdDbLeader>(*again).at(size_t(variant))->hasArrowHead());
   }
 }
 
 TEST_F(SavedRecords, ofExternalReferencesTellBySizeWhetherTheyCountEntities) {
-  auto* xref = odDbAttachXref(*db, "../site.dwg", "Site", true).get<OdDbBlockTableRecord>();
+  const auto xref = odNew<Varied<OdDbBlockTableRecord>>();
+  xref->setName("Site");
+  xref->setPathName("../site.dwg");
+  xref->setBlockFlags(OdDbBlockTableRecord::kXref | OdDbBlockTableRecord::kOverlay);
   xref->setOrigin({1, 2, 3});
+  db->table(OdDbFields::kBlocks)->add(xref);
   for (const int variant : {0, 1})
     for (const OdDb::DwgVersion release : {OdDb::kR2004, OdDb::kR2018}) {
-      xref->layoutVariant = variant;
+      xref->layout = variant;
       const OdDbDatabasePtr again = reopened(OdDb::kDwg, release);
       const auto* read = odDbFindXref(*again, "../site.dwg").get<OdDbBlockTableRecord>();
       ASSERT_TRUE(read);

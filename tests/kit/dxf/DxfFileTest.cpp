@@ -177,6 +177,11 @@ TEST_F(DxfFile, MendsWhatOtherProgramsWrite) {
        as<OdDbViewport>([](auto& v) { return v.viewCenter() == OdGePoint2d(50, 60); })},
       {"a reference has no size", "INSERT|2|B|41|0|42|2|43|0",
        as<OdDbBlockReference>([](auto& r) { return r.scaleFactors() == OdGeScale3d(1, 2, 1); })},
+      {"colour and line type stand behind the mark of the class",
+       "LINE|8|Pipes|100|AcDbLine|62|3|6|HIDDEN|10|1",
+       as<OdDbLine>([](auto& l) {
+         return l.layer() == "Pipes" && l.color().colorIndex() == 3 && l.linetype() == "HIDDEN";
+       })},
       {"colour and weight that don't exist", "LINE|62|300|370|33",
        as<OdDbLine>([](auto& l) { return l.color().isByLayer() && l.lineWeight() == 35; })},
   };

@@ -12,6 +12,7 @@
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
 #include "kit/database/OdDbViewport.h"
@@ -91,9 +92,15 @@ TEST_F(DxfReleases, extendedDataMayStandBeforeTheGeometry) {
   EXPECT_EQ(object<OdDbLine>(0xA).xData("SURVEY")->last()->getString(), "fence");
 }
 
-TEST_F(DxfReleases, theHeaderNamesAnArrowheadWithoutItsUnderscore) {
-  read("AC1015", section("BLOCKS", "0|BLOCK|2|_ArchTick|0|ENDBLK|"), "9|$DIMBLK|1|ARCHTICK|");
-  EXPECT_EQ(db->header().DIMBLK, db->recordNamed(OdDbFields::kBlocks, "_ArchTick"));
+TEST_F(DxfReleases, arrowheadsAreNamedWithoutTheirUnderscore) {
+  read("AC1014",
+       section("TABLES", "0|TABLE|2|DIMSTYLE|0|DIMSTYLE|105|A|2|Plan|5|DOT|0|ENDTAB|") +
+           section("BLOCKS", "0|BLOCK|2|_Dot|0|ENDBLK|0|BLOCK|2|_ArchTick|0|ENDBLK|"),
+       "9|$DIMBLK|1|ARCHTICK|");
+  const OdDbSymbolTable& blocks = *db->table(OdDbFields::kBlocks);
+  EXPECT_EQ(db->header().DIMBLK, blocks.getAt("_ArchTick"));
+  EXPECT_EQ(object<OdDbDimStyleTableRecord>(0xA).vars.DIMBLK, blocks.getAt("_Dot"));
+  EXPECT_FALSE(blocks.has("DOT"));
 }
 
 TEST_F(DxfReleases, inR14OnlyTheLayoutNamesItsBlock) {

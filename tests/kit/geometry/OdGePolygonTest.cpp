@@ -73,6 +73,14 @@ TEST(OdGeArea, intersectionAndDifference) {
       << "a common edge is no area";
 }
 
+// With two holes in one column below a notch.
+TEST(OdGePolygon, manyVerticesInLineAreNoObstacle) {
+  const OdGeArea plate({{{0, 0}, {10, 0}, {10, 10}, {8, 10}, {8, 9}, {7, 9}, {7, 10}, {0, 10}},
+                        square(7, 3, 1),
+                        square(7, 6, 1)});
+  EXPECT_NEAR(triangleArea(plate.triangles()), 97, 1e-12);
+}
+
 TEST(OdGePolygon, trianglesKeepVerticesAndDirection) {
   OdGePoint2dArray vertices{{99, 99}};
   vertices.append(square(0, 0, 4));

@@ -146,7 +146,7 @@ bool OdDgPsPlotStyle::matchCriteria(const OdDgElement& e, const OdGiContextForDg
                     OdDgType::kMesh}) ||
           !context.resolveLineWeight(g.getLineWeight(), w, level, true, byLevel))
         return {};
-      return w;
+      return lineWeightToDgnWeight(dgnWeightToLineWeight(w));
     };
     if (!fits(c.levelNames, [&] { return std::optional(levelName); }) ||
         !fits(c.colors, [&] { return drawnColor(context, g.getColorIndex(), level, byLevel); }) ||

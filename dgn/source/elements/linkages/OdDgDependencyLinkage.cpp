@@ -70,21 +70,6 @@ void visitRoot(OdDgElementPath& r, const Visit& visit) {
 
 constexpr uint64_t kSmallestRoot = 8;
 
-// Tells who made it and whether it is copied. Its roots stay bytes, as what follows any linkage
-// does.
-class UnknownRoots : public OdDgDependencyLinkage {
- public:
-  explicit UnknownRoots(RootKind kind) : kind_(kind) {}
-  RootKind getRootKind() const override { return kind_; }
-  size_t getCount() const override { return 0; }
-
- private:
-  void rootFields(OdDgFiler& f) override { f.u16(storedCount_); }
-  void forEachElement(const Visit&) override {}
-  const RootKind kind_;
-  uint16_t storedCount_ = 0;
-};
-
 }  // namespace
 
 template <class Root, OdDgDependencyLinkage::RootKind kKind>
@@ -154,7 +139,7 @@ static OdDgAttributeLinkagePtr createDgnDependencyLinkage(OdByteReader payload) 
   if (kind == Class::kRootKind) return odNew<Class>();
   EACH_DEPENDENCY(CREATE)
 #undef CREATE
-  return odNew<UnknownRoots>(OdDgDependencyLinkage::RootKind(kind));
+  return nullptr;  // it stays as it is
 }
 
 void registerDgDependencies() {

@@ -2,7 +2,7 @@
 // of one linkage are all of one kind; each kind has a class of its own.
 //
 //   if (const auto link = findDependencyLinkage<OdDgDepLinkageElementId>(element, kMyKey))
-//     for (size_t i = 0; i < link->getCount(); ++i) use(link->getAt(i));
+//     for (size_t i = 0; i < link->getRootCount(); ++i) use(link->getRoot(i));
 #pragma once
 
 #include "dgn/source/elements/linkages/OdDgAssociation.h"
@@ -23,7 +23,7 @@ class OdDgDependencyLinkage : public OdDgAttributeLinkage {
   };
   static constexpr size_t kMaxRoots = 0xFFFF;  // with more it can't be stored: eInvalidInput
   virtual RootKind getRootKind() const = 0;
-  virtual size_t getCount() const = 0;
+  virtual size_t getRootCount() const = 0;
   // The elements of all roots, whatever their kind; of a path the first one.
   std::vector<uint64_t> getElementIds() const;
 
@@ -85,12 +85,12 @@ class OdDgDependencyLinkageTemplate : public OdDgDependencyLinkage {
   using Root = RootType;
   static constexpr RootKind kRootKind = kKind;
   RootKind getRootKind() const override { return kKind; }
-  size_t getCount() const override { return roots_.size(); }
+  size_t getRootCount() const override { return roots_.size(); }
   // eInvalidIndex for a place that isn't there.
-  const Root& getAt(size_t i) const { return roots_[checked(i)]; }
-  void setAt(size_t i, const Root& root) { roots_[checked(i)] = root; }
-  void removeAt(size_t i) { roots_.erase(roots_.begin() + long(checked(i))); }
-  void add(const Root& root) { roots_.push_back(root); }
+  const Root& getRoot(size_t i) const { return roots_[checked(i)]; }
+  void setRoot(size_t i, const Root& root) { roots_[checked(i)] = root; }
+  void removeRoot(size_t i) { roots_.erase(roots_.begin() + long(checked(i))); }
+  void appendRoot(const Root& root) { roots_.push_back(root); }
 
  protected:
   void rootFields(OdDgFiler& f) override;

@@ -66,7 +66,7 @@ void addSharedCellDependency(OdDgDatabase& database, const OdString& name, OdDgE
   if (cell.isNull() || !element.isDatabaseResident()) return;
   OdDgDepLinkageElementId link;
   link.setApplicationKey(kPatternSymbol);
-  link.add(cell.getHandle());
+  link.appendRoot(cell.getHandle());
   element.addLinkage(&link);
 }
 

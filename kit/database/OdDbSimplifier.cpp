@@ -1,4 +1,4 @@
-#include "kit/dxf/DxfSimplify.h"
+#include "kit/database/OdDbSimplifier.h"
 
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbDatabase.h"
@@ -78,7 +78,7 @@ void simplify(const OdDbEntity& e, const Holds& holds, std::vector<OdDbEntityPtr
 
 }  // namespace
 
-std::vector<OdDbEntityPtr> DxfSimplifier::operator()(const OdDbEntity& entity) {
+std::vector<OdDbEntityPtr> OdDbSimplifier::operator()(const OdDbEntity& entity) {
   std::vector<OdDbEntityPtr> all;
   simplify(entity, holds_, all, 0);
   Count& count = counts_[entity.isA()->dxfName];
@@ -87,7 +87,7 @@ std::vector<OdDbEntityPtr> DxfSimplifier::operator()(const OdDbEntity& entity) {
   return all;
 }
 
-void DxfSimplifier::report(OdDbDatabase& db) const {
+void OdDbSimplifier::report(OdDbDatabase& db) const {
   for (const auto& [name, count] : counts_) {
     if (count.all > count.lost)
       db.messages.push_back(QStringLiteral("%1 %2 saved as simpler entities: this release has none")

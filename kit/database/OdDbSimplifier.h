@@ -9,9 +9,9 @@
 
 #include "kit/database/OdDbEntity.h"
 
-class DxfSimplifier {
+class OdDbSimplifier {
  public:
-  explicit DxfSimplifier(std::function<bool(const OdDbEntity&)> holds) : holds_(std::move(holds)) {}
+  explicit OdDbSimplifier(std::function<bool(const OdDbEntity&)> holds) : holds_(std::move(holds)) {}
   // Free-standing entities of kinds that the format holds; none when nothing can stand for the
   // entity.
   std::vector<OdDbEntityPtr> operator()(const OdDbEntity& entity);

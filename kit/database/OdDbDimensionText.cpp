@@ -1,0 +1,180 @@
+#include "kit/database/OdDbDimensionText.h"
+
+#include <QRegularExpression>
+#include <cmath>
+
+#include "kit/geometry/OdGeValues.h"
+
+namespace {
+
+// A whole number of steps. Halves go up, and so does what a calculation left just below one.
+double inSteps(double value, double step) {
+  constexpr double kNearHalf = 1e-9;
+  return std::round(value / step * (1 + kNearHalf));
+}
+
+// 1 leaves out a zero before the point, 2 zeros at the end; as DIMAZIN has them.
+OdString decimal(double value, int places, int zeros, const OdDbDimVars& v) {
+  const double parts = std::pow(10, places);
+  OdString s = QString::number(inSteps(value, 1 / parts) / parts, 'f', places);
+  if (zeros & 2 && s.contains('.')) {
+    while (s.endsWith('0')) s.chop(1);
+    if (s.endsWith('.')) s.chop(1);
+  }
+  if (zeros & 1) {
+    if (s.startsWith("0.")) s.remove(0, 1);
+    if (s.startsWith("-0.")) s.remove(1, 1);
+  }
+  return s.replace('.', QChar(v.DIMDSEP ? v.DIMDSEP : '.'));
+}
+
+// Its two numbers stand one above the other, with a level or a slanting line between them, or in
+// the line of the text. A whole 0 before them is shown on demand.
+OdString fraction(double value, int places, bool withZero, const OdDbDimVars& v) {
+  enum { kLevel, kSlanting };
+  int64_t below = int64_t(1) << places;
+  const int64_t n = int64_t(inSteps(value, 1 / double(below))), whole = n / below;
+  int64_t above = n % below;
+  if (!above) return QString::number(whole);
+  while (above % 2 == 0) above /= 2, below /= 2;
+  const OdString before = whole || withZero ? QString::number(whole) : OdString();
+  if (v.DIMFRAC != kLevel && v.DIMFRAC != kSlanting)
+    return QStringLiteral("%1 %2/%3").arg(before).arg(above).arg(below).trimmed();
+  return before + QStringLiteral("{\\H%1x;\\S%2%3%4;}")
+                      .arg(v.DIMTFAC)
+                      .arg(above)
+                      .arg(v.DIMFRAC == kLevel ? '/' : '#')
+                      .arg(below);
+}
+
+// Zeros say which parts are shown though they are nothing: both for 1, feet for 2, inches for 3.
+OdString feetAndInches(double value, bool isDecimal, int places, int zeros, const OdDbDimVars& v) {
+  // Rounded first, so that no 12 inches are left over.
+  const double parts = isDecimal ? std::pow(10, places) : std::pow(2, places);
+  value = inSteps(value, 1 / parts) / parts;
+  const double feet = std::floor(value / 12), inches = value - 12 * feet;
+  const int shown = zeros & 3;
+  const bool hasFeet = feet != 0 || shown == 1 || shown == 2;
+  if (hasFeet && inches < 0.5 / parts && shown != 1 && shown != 3)
+    return QStringLiteral("%1'").arg(feet, 0, 'f', 0);
+  const OdString small =
+      isDecimal ? decimal(inches, places, zeros >> 2 & 3, v) : fraction(inches, places, hasFeet, v);
+  if (!hasFeet) return small + '"';
+  return QStringLiteral("%1'-%2\"").arg(feet, 0, 'f', 0).arg(small);
+}
+
+OdString length(double value, const OdDbDimVars& v, int places, int zeros) {
+  enum { kScientific = 1, kDecimal, kEngineering, kArchitectural, kFractional };
+  places = qBound(0, places, 8);
+  const char* sign = value < 0 ? "-" : "";
+  switch (v.DIMLUNIT) {
+    case kScientific:
+      return QString::number(value, 'E', places);
+    case kEngineering:
+    case kArchitectural:
+      return sign + feetAndInches(std::fabs(value), v.DIMLUNIT == kEngineering, places, zeros, v);
+    case kFractional:
+      return sign + fraction(std::fabs(value), places, false, v);
+    default:
+      return decimal(value, places, zeros >> 2 & 3, v);
+  }
+}
+
+// The first two places are those of the minutes, the next two those of the seconds.
+OdString minutesAndSeconds(double degrees, int places, const OdDbDimVars& v) {
+  const int small = std::max(0, places - 4);
+  const double parts = places <= 0 ? 1 : places <= 2 ? 60 : 3600 * std::pow(10, small);
+  degrees = inSteps(degrees, 1 / parts) / parts;
+  // The smallest part is whole by now, but for what the division left.
+  const double nothing = 1e-3 / parts, whole = std::floor(degrees + nothing);
+  OdString s = QStringLiteral("%1%%d").arg(whole, 0, 'f', 0);
+  if (places <= 0) return s;
+  const double minutes = std::max(0.0, degrees - whole) * 60;
+  const double wholeMinutes = std::floor(minutes + nothing * 60);
+  s += QStringLiteral("%1'").arg(wholeMinutes, 0, 'f', 0);
+  if (places <= 2) return s;
+  return s + decimal(std::max(0.0, minutes - wholeMinutes) * 60, small, 0, v) + '"';
+}
+
+// With the words of the style around it, in which `place` stands for the value.
+OdString inWords(const OdString& value, const OdString& words, const char* place) {
+  return words.contains(place) ? OdString(words).replace(place, value) : value + words;
+}
+
+OdString secondLength(double length, const OdDbDimVars& v) {
+  // Units above 5 are the fractions again, but not stacked, and what the system shows.
+  constexpr int kUnits[] = {2, 1, 2, 3, 4, 5, 4, 5, 2};
+  constexpr int kInLine = 2;
+  OdDbDimVars other = v;
+  other.DIMLFAC *= v.DIMALTF;
+  other.DIMLUNIT = kUnits[qBound(0, v.DIMALTU, 8)];
+  if (v.DIMALTU > 5) other.DIMFRAC = kInLine;
+  other.DIMDEC = v.DIMALTD;
+  other.DIMZIN = v.DIMALTZ;
+  other.DIMTDEC = v.DIMALTTD;
+  other.DIMTZIN = v.DIMALTTZ;
+  other.DIMRND = v.DIMALTRND;
+  other.DIMTP *= v.DIMALTF;
+  other.DIMTM *= v.DIMALTF;
+  const char* place = v.DIMAPOST.contains("[]") ? "[]" : "<>";
+  return '[' + inWords(odDbFormatLength(length, other), v.DIMAPOST, place) + ']';
+}
+
+}  // namespace
+
+OdString odDbFormatTolerance(const OdDbDimVars& v) {
+  if (!v.DIMTOL || v.DIMLIM) return {};
+  const auto tolerance = [&](double t) { return length(t, v, v.DIMTDEC, v.DIMTZIN); };
+  return v.DIMTP == v.DIMTM
+             ? "%%p" + tolerance(v.DIMTP)
+             : QStringLiteral("\\S+%1^-%2;").arg(tolerance(v.DIMTP), tolerance(v.DIMTM));
+}
+
+OdString odDbFormatLength(double value, const OdDbDimVars& v) {
+  value *= std::fabs(v.DIMLFAC);
+  if (v.DIMRND > 0) value = inSteps(value, v.DIMRND) * v.DIMRND;
+  if (v.DIMLIM)
+    return QStringLiteral("\\S%1^%2;")
+        .arg(length(value + v.DIMTP, v, v.DIMDEC, v.DIMZIN),
+             length(value - v.DIMTM, v, v.DIMDEC, v.DIMZIN));
+  return length(value, v, v.DIMDEC, v.DIMZIN) + odDbFormatTolerance(v);
+}
+
+OdString odDbFormatAngle(double angle, const OdDbDimVars& v) {
+  enum { kMinutesAndSeconds = 1, kGradians, kRadians };
+  const int places = v.DIMADEC >= 0 ? v.DIMADEC : v.DIMDEC;
+  switch (v.DIMAUNIT) {
+    case kMinutesAndSeconds:
+      return minutesAndSeconds(angle * 180 / kPi, places, v);
+    case kGradians:
+      return decimal(angle * 200 / kPi, places, v.DIMAZIN, v) + 'g';
+    case kRadians:
+      return decimal(angle, places, v.DIMAZIN, v) + 'r';
+    default:
+      return decimal(angle * 180 / kPi, places, v.DIMAZIN, v) + "%%d";
+  }
+}
+
+OdString odDbWithSecondUnit(const OdString& words, const OdDbDimVars& vars) {
+  if (words.contains("[]")) return words;
+  const char* both = vars.DIMPOST.endsWith("\\X") ? "<>[]" : "<> []";  // or below the line
+  return words.isEmpty() ? OdString(both) : OdString(words).replace("<>", both);
+}
+
+OdString odDbLengthText(const OdString& words, double length, const OdString& sign,
+                        const OdDbDimVars& vars) {
+  // What a style writes before the value takes the place of the sign.
+  static const QRegularExpression formatCodes(R"(\\[^;]*;|[{}])");
+  OdString before = vars.DIMPOST.section("<>", 0, 0);
+  const bool hasOwnSign = vars.DIMPOST.contains("<>") && !before.remove(formatCodes).isEmpty();
+  const OdString value = (hasOwnSign ? "" : sign) + odDbFormatLength(length, vars);
+  OdString text = vars.DIMALT ? odDbWithSecondUnit(words, vars) : words;
+  if (text.isEmpty()) text = "<>";
+  if (text.contains("[]")) text.replace("[]", secondLength(length, vars));
+  return text.replace("<>", inWords(value, vars.DIMPOST, "<>"));
+}
+
+OdString odDbAngleText(const OdString& words, double angle, const OdDbDimVars& vars) {
+  const OdString value = odDbFormatAngle(angle, vars);
+  return words.isEmpty() ? value : OdString(words).replace("<>", value);
+}

@@ -1,0 +1,20 @@
+// How dimensions write what they measure. The host says it in the same words, so that nothing here
+// needs more than the variables.
+#pragma once
+
+#include "kit/database/OdDbHeader.h"
+
+// A length or an angle in its unit: "12'-0 5/8\"", "45%%d".
+OdString odDbFormatLength(double length, const OdDbDimVars& vars);  // with its tolerance
+OdString odDbFormatAngle(double angle, const OdDbDimVars& vars);
+// What follows a length for its tolerance; mostly nothing.
+OdString odDbFormatTolerance(const OdDbDimVars& vars);
+
+// All that a dimension says. In its own words "<>" stands for the measured value, with the signs
+// and words of the style, and "[]" for the same in the second unit; no words stand for "<>". The
+// sign is that of a radius or a diameter: "R", "%%c".
+OdString odDbLengthText(const OdString& words, double length, const OdString& sign,
+                        const OdDbDimVars& vars);
+OdString odDbAngleText(const OdString& words, double angle, const OdDbDimVars& vars);
+// Words with a place for the second unit too, where the style would put it.
+OdString odDbWithSecondUnit(const OdString& words, const OdDbDimVars& vars);

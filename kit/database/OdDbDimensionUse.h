@@ -1,0 +1,43 @@
+// What the dimensions of a drawing have in common, and which blocks are there for them alone: one
+// walk through the drawing, for those who bring it into another program.
+#pragma once
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "kit/database/OdDbHeader.h"
+
+class OdDbBlockReference;
+class OdDbBlockTableRecord;
+class OdDbDimension;
+
+// What stands at the ends of a dimension line, as wide as it is seen.
+struct OdDbArrowLook {
+  double size = 0;
+  bool isStroke = false;
+};
+OdDbArrowLook odDbArrowLook(const OdDbDimVars& vars);
+
+class OdDbDimensionUse {
+ public:
+  explicit OdDbDimensionUse(const OdDbDatabase& database);
+
+  // The drawn form of a dimension: no reference shows it. Some programs give it an ordinary name,
+  // and leave those of erased dimensions behind.
+  bool isPicture(const OdDbBlockTableRecord& block) const;
+
+  // Each variable as most dimensions have it that can be seen; the header's where there are none.
+  // asSeen: with their sizes times the scale of the references around them and no other scale, and
+  // with strokes that need no block.
+  OdDbDimVars usualVars(bool asSeen = false) const;
+
+ private:
+  struct Content {
+    std::vector<const OdDbBlockReference*> references;
+    std::vector<const OdDbDimension*> dimensions;
+  };
+  const OdDbDatabase& database_;
+  std::vector<OdDbObjectId> layouts_;
+  std::unordered_map<OdDbObjectId, Content> contents_;
+  std::unordered_set<OdDbObjectId> referred_, drawn_;  // blocks
+};
