@@ -96,10 +96,9 @@ void setGradientFill(OdDbHatch& hatch, const OdDgGradientFill& fill) {
   OdDbHatch::Gradient& gradient = hatch.gradient;
   gradient.on = true;
   gradient.angle = fill.angle;
-  gradient.name =
-      kNames[fill.mode >= fill.kLinear && fill.mode <= fill.kHemisphere ? fill.mode - fill.kLinear
-                                                                        : 0];
-  if (fill.invert) gradient.name.prepend("INV");
+  const bool isKnown = fill.mode >= fill.kLinear && fill.mode <= fill.kHemisphere;
+  gradient.name = isKnown ? kNames[fill.mode - fill.kLinear] : "";
+  if (isKnown && fill.invert) gradient.name.prepend("INV");
   const auto colorOf = [](const OdDgGradientFill::Key& key) {
     return OdCmColor::rgb(int(key.color & 255), int(key.color >> 8 & 255),
                           int(key.color >> 16 & 255));
