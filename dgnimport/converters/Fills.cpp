@@ -5,6 +5,7 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgnimport/Layers.h"
 #include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Polylines.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/Visibility.h"
@@ -154,6 +155,25 @@ Hatches importHatches(const OdDgGraphicsElement& element, const Fill& fill,
   importFillColor(element, fill, *area, block, hatches);
   importPatternAndGradient(element, fill, *area, block, hatches);
   return hatches;
+}
+
+// The curves that outline a cell, without its fills and texts.
+Boundaries importCellComponentsAsCurves(const OdDgElement& cell, OdDbBlockTableRecord& into) {
+  OdDgnImportContext& context = OdDgnImportContext::current();
+  const OdDgnTemporary asCurves(context.convertingCellComponents, true);
+  const OdDgnTemporary bare(context.hidePatterns, true);  // its lines would be outlines too
+  const OdDbHandle before = into.database()->handseed();
+  cell.components()->forEach(
+      kOdDgForRead, [&into](OdDgElement& part) { OdDgnImportPE::importElement(part, into); });
+  std::vector<OdDbEntityPtr> curves;
+  into.forEachEntity([&](OdDbEntity& entity) {
+    if (entity.handle() < before) return;
+    if (entity.isKindOf(OdDbCurve::rxClass()))
+      curves.push_back(&entity);
+    else
+      entity.erase();
+  });
+  return curves;
 }
 
 // The header of a cell mostly lies on no level of its own. Its area is seen as its outline's level

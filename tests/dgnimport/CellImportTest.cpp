@@ -4,7 +4,7 @@
 #include "dgn/source/cells/OdDgTagElement.h"
 #include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
 #include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
-#include "dgnimport/Polylines.h"
+#include "dgnimport/Placements.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbHatch.h"
