@@ -137,7 +137,7 @@ void DgnImporter::convert(OdDgDatabase& design) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   context.setColorPalette(getColorPalette(&design));
   const ChosenModels models = chooseModels(design, options());
-  if (models.reference) context.setBackgroundColor(models.reference->getBackgroundColor());
+  if (models.reference) context.background = models.reference->getBackgroundColor();
 
   // A drawing that has something in it keeps its settings.
   const bool isEmpty = !hasEntities(*drawing_);

@@ -89,7 +89,8 @@ void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const O
 }
 
 void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
-  OdDgnImportContext::current().setBackgroundColor(model.getBackgroundColor());
+  if (OdDgnReferenceChain::attachments().empty())
+    OdDgnImportContext::current().background = model.getBackgroundColor();
   std::multimap<int, OdDgElementId> images;
   for (OdDgElementId id : model.controlElements())
     if (const OdDgElementPtr element = id.openElement())

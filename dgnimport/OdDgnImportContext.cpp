@@ -59,11 +59,13 @@ void OdDgnImportContext::setColorPalette(const OdDgPalette& palette) {
   if (palette[0] == 0 || palette[0] == 0xFFFFFF) colorIndexes[0] = 7;
 }
 
-void OdDgnImportContext::setBackgroundColor(uint32_t color) {
+OdCmColor OdDgnImportContext::backgroundColor() const {
   constexpr uint32_t kWhite = 0xFFFFFF;
-  constexpr uint8_t kAlwaysWhite = 255;  // 7 is black on white paper
-  backgroundColor = color;
-  colorIndexes[255] = color == kWhite ? kAlwaysWhite : exactColorIndex(color);
+  constexpr int kAlwaysWhite = 255;  // index 7 is black on paper
+  if (options().convertDgnColorIndicesToTrueColors || !exactColorIndex(*background))
+    return OdCmColor::rgb(int(*background & 255), int(*background >> 8 & 255),
+                          int(*background >> 16 & 255));
+  return OdCmColor::index(*background == kWhite ? kAlwaysWhite : exactColorIndex(*background));
 }
 
 const ImportedObjects* OdDgnImportContext::getImportedObjects(OdDgElementId element) const {

@@ -57,7 +57,7 @@ class OdDgnImportContext {
 
   // --- what is seen
   bool importInvisible = false;
-  ModelLook look;  // of the model that is being converted
+  ModelLook look;                                        // of the model that is being converted
   std::unordered_set<const OdDbEntity*> hiddenByLevels;  // and by nothing else
 
   // --- how elements are converted
@@ -65,12 +65,12 @@ class OdDgnImportContext {
   bool hidePatterns = false;              // of elements that are exploded
   bool explodeTextNodes = false;          // as the option says, but for notes and tables
 
-  // The colour index that shows exactly the same as an entry of the palette; 0: none does. The last
-  // entry is the background of the model, whatever the palette says.
+  // The colour index that shows exactly the same as an entry of the palette; 0: none does.
   std::array<uint8_t, 256> colorIndexes{};
-  std::optional<uint32_t> backgroundColor;  // 0x00BBGGRR
   void setColorPalette(const OdDgPalette& palette);
-  void setBackgroundColor(uint32_t color);
+  // Of the model that is shown, also below what it refers to: elements in it hide what is behind.
+  std::optional<uint32_t> background;  // 0x00BBGGRR
+  OdCmColor backgroundColor() const;
 
   // --- what elements and table records have become
   // The object that stands for it, which from now on counts as used; null when there is none.

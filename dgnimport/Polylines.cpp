@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/curves/OdDgCurveElement.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgnimport/OdDgnImportContext.h"
-#include "dgnimport/OdDgnImportPE.h"
 #include "kit/geometry/OdGePlane.h"
 
 namespace TD_DGN_IMPORT {
@@ -192,47 +190,6 @@ bool importComplexChainAsPolyline(
   for (size_t i = 0; i < segments.size(); ++i)
     OdDgnImportContext::current().registerImportedObjects(segments[i].element, {{id}, ranges[i]});
   return true;
-}
-
-std::vector<OdDbEntityPtr> importCellComponentsAsCurves(const OdDgElement& cell,
-                                                        OdDbBlockTableRecord& into) {
-  OdDgnImportContext& context = OdDgnImportContext::current();
-  const OdDgnTemporary asCurves(context.convertingCellComponents, true);
-  const OdDgnTemporary bare(context.hidePatterns, true);  // its lines would be outlines too
-  const OdDbHandle before = into.database()->handseed();
-  cell.components()->forEach(
-      kOdDgForRead, [&into](OdDgElement& part) { OdDgnImportPE::importElement(part, into); });
-  std::vector<OdDbEntityPtr> curves;
-  into.forEachEntity([&](OdDbEntity& entity) {
-    if (entity.handle() < before) return;
-    if (entity.isKindOf(OdDbCurve::rxClass()))
-      curves.push_back(&entity);
-    else
-      entity.erase();
-  });
-  return curves;
-}
-
-double getFrame2dRotation(const OdDgCellHeader& frame) {
-  const OdGeVector3d x = frame.getTransformation().axis(0);
-  return std::atan2(x.y, x.x);
-}
-
-double getFrame3dRotation(const OdDgCellHeader& frame) {
-  const OdGeVector3d x = frame.getTransformation().axis(0);
-  return std::hypot(x.x, x.y) > kGeTol ? getFrame2dRotation(frame) : 0;
-}
-
-void orthogonalizeTransform(OdGeMatrix3d& m, bool uniform) {
-  double lengths[3];
-  for (int i = 0; i < 3; ++i) lengths[i] = m.axis(uniform ? 0 : i).length();
-  OdGeVector3d x = m.axis(0), y = m.axis(1);
-  if (!x.normalizeSafe() || !y.normalizeSafe()) return;
-  OdGeVector3d z = x.cross(y);
-  if (!z.normalizeSafe()) return;
-  y = z.cross(x);
-  if (m.det() < 0) z = -z;  // a mirrored one stays so
-  m = OdGeMatrix3d::coordSystem(m.origin(), x * lengths[0], y * lengths[1], z * lengths[2]);
 }
 
 }  // namespace TD_DGN_IMPORT

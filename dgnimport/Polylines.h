@@ -9,8 +9,6 @@
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbPolyline.h"
 
-class OdDgCellHeader;
-
 namespace TD_DGN_IMPORT {
 
 using OdDbPolylinePtr = OdSmartPtr<OdDbPolyline>;
@@ -49,17 +47,5 @@ OdSmartPtr<OdDbHatch> createHatchFromPoints(const OdGePoint3dArray& outline);
 bool importComplexChainAsPolyline(
     const OdDgGraphicsElement& element, bool closed,
     const std::function<OdDbObjectId(const OdDbPolylinePtr&)>& append);
-
-// The curves that outline a cell, without its fills and texts.
-std::vector<OdDbEntityPtr> importCellComponentsAsCurves(const OdDgElement& cell,
-                                                        OdDbBlockTableRecord& into);
-
-// How far a cell or a frame is turned, as seen from above: from -pi to pi. 0 for one in space whose
-// X axis stands upright.
-double getFrame2dRotation(const OdDgCellHeader& frame);
-double getFrame3dRotation(const OdDgCellHeader& frame);
-
-// Makes the axes perpendicular, each as long as it was; with `uniform` all as long as the first.
-void orthogonalizeTransform(OdGeMatrix3d& m, bool uniform);
 
 }  // namespace TD_DGN_IMPORT

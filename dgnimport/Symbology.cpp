@@ -21,15 +21,12 @@ namespace TD_DGN_IMPORT {
 OdCmColor dgnColorIndexToCmColor(const OdDgDatabase* design, uint32_t color) {
   if (color == kDgByLevel) return OdCmColor(OdCmColor::kByLayer);
   if (color == kDgByCell) return OdCmColor(OdCmColor::kByBlock);
-  constexpr uint32_t kBackground = 255;
   const OdDgnImportContext& context = OdDgnImportContext::current();
+  constexpr uint32_t kBackground = 255;
+  if (color == kBackground && context.background) return context.backgroundColor();
   if (color < 256 && context.colorIndexes[color] &&
       !context.options().convertDgnColorIndicesToTrueColors)
     return OdCmColor::index(context.colorIndexes[color]);
-  if (color == kBackground && context.backgroundColor) {
-    const uint32_t rgb = *context.backgroundColor;
-    return OdCmColor::rgb(uint8_t(rgb), uint8_t(rgb >> 8), uint8_t(rgb >> 16));
-  }
   return entityColorToCmColor(getColorByIndex(design, color), design);
 }
 

@@ -12,7 +12,6 @@
 #include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Symbology.h"
-#include "kit/graphics/OdFont.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -142,26 +141,16 @@ OdString lettersOf(const OdDgText& text) {
     for (int at = first; at < first + field.length && at < letters.size(); ++at)
       if (letters[at] == ' ') letters[at] = '_';
   }
-  return lettersInOtherFonts(text.database(), text.getFontEntryId(), letters);
+  return text.substituteFor(letters);
 }
 
 OdString lettersInOtherFonts(OdDgDatabase* design, uint32_t font, const OdString& letters) {
   return design ? design->getFontTable()->lettersInOtherFonts(font, letters) : letters;
 }
 
-// The file tells how long a text is in a font that only its own program knows. A single letter is
-// as wide as it is, and blanks at the end may count or not.
 OdGiTextStyle shownStyleOf(const OdDgText& text) {
   OdGiTextStyle style = text.getGiTextStyle();
-  const OdString& letters = text.getText();
-  const bool isWholeLine = letters.size() > 1 && !letters.endsWith(' ') &&
-                           !text.getVerticalFlag() && !text.getSuperscriptFlag() &&
-                           !text.getSubscriptFlag();
-  if (!isWholeLine || !(text.getTextWidth() > 0) || !text.database() ||
-      text.database()->getFontTable()->getFontByNumber(text.getFontEntryId()))
-    return style;
-  if (const double width = OdFont::textExtents(lettersOf(text), style).ink.max.x; width > kGeTol)
-    style.widthFactor *= text.getTextWidth() / width;
+  style.widthFactor *= text.getSubstituteStretch();
   return style;
 }
 

@@ -11,7 +11,7 @@
 #include "dgnimport/Models.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
-#include "dgnimport/Polylines.h"
+#include "dgnimport/Placements.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/Tables.h"
 #include "dgnimport/Visibility.h"

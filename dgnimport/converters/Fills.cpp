@@ -5,6 +5,7 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgnimport/Layers.h"
 #include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Polylines.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/Visibility.h"
@@ -96,10 +97,9 @@ void setGradientFill(OdDbHatch& hatch, const OdDgGradientFill& fill) {
   OdDbHatch::Gradient& gradient = hatch.gradient;
   gradient.on = true;
   gradient.angle = fill.angle;
-  gradient.name =
-      kNames[fill.mode >= fill.kLinear && fill.mode <= fill.kHemisphere ? fill.mode - fill.kLinear
-                                                                        : 0];
-  if (fill.invert) gradient.name.prepend("INV");
+  const bool isKnown = fill.mode >= fill.kLinear && fill.mode <= fill.kHemisphere;
+  gradient.name = isKnown ? kNames[fill.mode - fill.kLinear] : "";
+  if (isKnown && fill.invert) gradient.name.prepend("INV");
   const auto colorOf = [](const OdDgGradientFill::Key& key) {
     return OdCmColor::rgb(int(key.color & 255), int(key.color >> 8 & 255),
                           int(key.color >> 16 & 255));
@@ -158,6 +158,25 @@ Hatches importHatches(const OdDgGraphicsElement& element, const Fill& fill,
   importFillColor(element, fill, *area, block, hatches);
   importPatternAndGradient(element, fill, *area, block, hatches);
   return hatches;
+}
+
+// The curves that outline a cell, without its fills and texts.
+Boundaries importCellComponentsAsCurves(const OdDgElement& cell, OdDbBlockTableRecord& into) {
+  OdDgnImportContext& context = OdDgnImportContext::current();
+  const OdDgnTemporary asCurves(context.convertingCellComponents, true);
+  const OdDgnTemporary bare(context.hidePatterns, true);  // its lines would be outlines too
+  const OdDbHandle before = into.database()->handseed();
+  cell.components()->forEach(
+      kOdDgForRead, [&into](OdDgElement& part) { OdDgnImportPE::importElement(part, into); });
+  std::vector<OdDbEntityPtr> curves;
+  into.forEachEntity([&](OdDbEntity& entity) {
+    if (entity.handle() < before) return;
+    if (entity.isKindOf(OdDbCurve::rxClass()))
+      curves.push_back(&entity);
+    else
+      entity.erase();
+  });
+  return curves;
 }
 
 // The header of a cell mostly lies on no level of its own. Its area is seen as its outline's level

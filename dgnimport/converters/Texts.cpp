@@ -69,12 +69,15 @@ double lineSpacingFactorOf(const OdDgTextNode& node, double height) {
   return (isWholeLine ? spacing : spacing + height) / height * 3 / 5;
 }
 
-// Text of several lines can't be mirrored, nor hold anything else.
+// Text of several lines can't be mirrored, follow a curve, or hold anything else.
 bool fitsIntoMText(const OdDgTextNode& node) {
+  constexpr double kParallel = 0.01;
+  const OdGeVector3d along = node.getAxes().axis(0);
   bool fits = true;
-  node.components()->forEach(kOdDgForRead, [&fits](const OdDgElement& child) {
+  node.components()->forEach(kOdDgForRead, [&](const OdDgElement& child) {
     const auto text = OdDgText::cast(&child);
-    fits = fits && text && !text->isBackwards() && !text->isUpsideDown();
+    fits = fits && text && !text->isBackwards() && !text->isUpsideDown() &&
+           text->getAxes().axis(0).angleTo(along) <= kParallel;
   });
   return fits;
 }
@@ -110,10 +113,7 @@ class OdDgnTextNodeImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& node = static_cast<const OdDgTextNode&>(element);
     if (!showsAnything(node)) return;
-    double height = std::fabs(node.getHeightMultiplier());
-    node.components()->forEachOf<OdDgText>(kOdDgForRead, [&height](const OdDgText& text) {
-      if (!(height > kGeTol)) height = std::fabs(text.getHeightMultiplier());
-    });
+    const double height = node.getLetterHeight();
     if (!fitsIntoMText(node) || !(height > kGeTol) ||
         OdDgnImportContext::current().explodeTextNodes) {
       node.components()->forEach(

@@ -198,18 +198,16 @@ void applySymbology(const DimensionSegment& s, OdDbDimVars& vars, const OdDbData
 // The terminators at the start and the end of a segment.
 std::pair<uint32_t, uint32_t> getSegmentTerminators(const DimensionSegment& s) {
   const OdDgDimension& d = s.dimension;
-  uint32_t start = d.getToolSetting(kDimLeftTerminator),
-           end = d.getToolSetting(kDimRightTerminator);
   if (isOrdinate(d)) return {0, 0};
-  if (isRadial(d)) return {end, end};
-  const uint32_t joint = d.getToolSetting(kDimJointTerminator);
+  if (isRadial(d)) {
+    const uint32_t end = d.getToolSetting(kDimRightTerminator);
+    return {end, end};
+  }
   // Diameters have one segment, whatever the number of their points, and nothing that is special to
   // the first.
-  const bool isFirst = s.measure.segment == 0 && !isDiameter(d),
-             isLast = isDiameter(d) || d.getSegmentAt(d.getPointsCount() - 1) == s.measure.segment;
-  if (const uint32_t other = isFirst ? d.getToolSetting(kDimFirstTerminator) : joint) start = other;
-  if (!isLast && joint) end = 0;
-  return {start, end};
+  return segmentTerminators(
+      d, s.measure.segment == 0 && !isDiameter(d),
+      isDiameter(d) || d.getSegmentAt(d.getPointsCount() - 1) == s.measure.segment);
 }
 
 void applyArrowheads(const DimensionSegment& s, OdDbDimVars& vars, OdDbDatabase& drawing) {
@@ -261,10 +259,11 @@ void applyDgnDimensionSettings(const DimensionSegment& s, OdDbDimension& entity)
       buildDimensionText(s.dimension, s.measure.textPoint, vars.DIMTXSTY, vars.DIMCLRT));
   entity.setDimVars(vars);
 
-  const uint32_t fit = s.dimension.getFlag(kDimFitOverride);
-  const int fitMode = s.dimension.getFitMode();
+  const uint32_t forced = s.dimension.getFlag(kDimFitOverride);
+  const int fit = forced ? int(forced) : s.dimension.getFitMode();
   for (bool second : {false, true})
-    entity.setArrowFlipped(second, fit == 1 || fit == 3 || fitMode == 1 || fitMode == 3);
+    entity.setArrowFlipped(second,
+                           fit == kDimFitReverseTerminators || fit == kDimFitTerminatorsOutside);
   if (s.text.number < 0) return;
   entity.setTextPosition(s.text.middle);
   isTextUnplaced(s) ? entity.useDefaultTextPosition() : entity.useSetTextPosition();

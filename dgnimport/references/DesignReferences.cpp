@@ -25,7 +25,6 @@ void importTablesOf(const OdDgModel& shown) {
   if (context.designs.count(shown.database())) return;
   const OdDgnTemporary look(context.look, {});
   context.setColorPalette(getColorPalette(shown.database()));
-  context.setBackgroundColor(shown.getBackgroundColor());
   importDgnTables({*shown.database(), *context.importer, &shown, true});
 }
 

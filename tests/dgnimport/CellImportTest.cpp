@@ -5,7 +5,7 @@
 #include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
-#include "dgnimport/Polylines.h"
+#include "dgnimport/Placements.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbHatch.h"

@@ -352,6 +352,17 @@ TEST_F(DimensionImport, APartOfATextWithoutAColorHasThatOfTheDimension) {
   EXPECT_EQ(all<OdDbDimension>().at(0)->dimensionText(), "about \\C1;<>\\C7; mm");
 }
 
+// Whatever height their records hold.
+TEST_F(DimensionImport, FlatDimensionsLieInTheDrawing) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 7}, {50, 0, 7}}, 10);
+  d->set3dElement(false);
+  model->addElement(d);
+  EXPECT_EQ(import(), 0);
+  const auto& arrived = static_cast<const OdDbRotatedDimension&>(*all<OdDbDimension>().at(0));
+  expectNear(arrived.xLine1Point(), {0, 0, 0});
+  expectNear(arrived.xLine2Point(), {50, 0, 0});
+}
+
 TEST_F(DimensionImport, FractionsInTextsAreStacked) {
   const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
   const std::pair<const char*, int> parts[] = {{"2", 0}, {"3", 1}, {"4", 2}, {"\"", 0}};

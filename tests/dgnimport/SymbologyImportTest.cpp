@@ -57,6 +57,20 @@ TEST_F(SymbologyImport, LineStylesArriveWithTheirDashes) {
   EXPECT_EQ(lines[1]->transparency() & 255, 63u);
 }
 
+// Index 7 would be black on white paper.
+TEST_F(SymbologyImport, Color255IsThatOfThePage) {
+  constexpr uint32_t kPage = 255;
+  addLine({0, 0, 0}, {10, 0, 0})->setColorIndex(kPage);
+  const std::pair<uint32_t, OdCmColor> cases[] = {{0xFFFFFF, OdCmColor::index(255)},
+                                                  {0xC86455, OdCmColor::rgb(0x55, 0x64, 0xC8)}};
+  for (const auto& [background, shown] : cases) {
+    model->setBackgroundColor(background);
+    importer->properties()->putAt("Database", nullptr);
+    ASSERT_EQ(import(), OdImporter::kSuccess);
+    EXPECT_EQ(all<OdDbLine>().at(0)->color(), shown);
+  }
+}
+
 TEST_F(SymbologyImport, DashesAreAsLongAsTheyWereSeen) {
   const auto dashIn = [this](const OdDgView::Window& first, const OdDgView::Window& second) {
     design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(

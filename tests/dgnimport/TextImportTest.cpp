@@ -243,6 +243,30 @@ TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {
   EXPECT_EQ(style.xScale(), 1);
 }
 
+TEST_F(TextImport, TextsAlongACurveStayThere) {
+  const auto node = make<OdDgTextNode3d>(2);
+  for (int i : {0, 1, 2}) {
+    const auto letter = text("o", 2);
+    letter->setAxes(OdGeMatrix3d::rotation(0.1 * i, OdGeVector3d::kZAxis));
+    node->add(letter);
+  }
+  model->addElement(node);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  ASSERT_EQ(all<OdDbText>().size(), 3u);
+  EXPECT_NEAR(all<OdDbText>()[2]->rotation(), 0.2, 1e-9);
+}
+
+TEST_F(TextImport, LinesAreAsHighAsTheirLettersWhateverTheNodeSays) {
+  const auto node = make<OdDgTextNode3d>(600);
+  node->setLineSpacingType(node->kSpacingAtLeast);
+  node->setLineSpacing(0.9);
+  node->add(text("50,000 GAL", 2.5));
+  node->add(text("TANK", 3));
+  model->addElement(node);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_NEAR(all<OdDbMText>().at(0)->textHeight(), 2.5, 1e-9);
+}
+
 TEST_F(TextImport, FractionsAreStacked) {
   for (int type : {OdDgText::kSideBySide, OdDgText::kStacked}) {
     const auto node = make<OdDgTextNode3d>(2);
@@ -292,6 +316,7 @@ TEST_F(TextImport, IndentedLinesBeginBesideTheirNode) {
     const auto line = make<OdDgText2d>(2);
     line->setText("line");
     line->setOrigin({x, 24, 0});
+    line->setRotation(kPi / 2);
     node->add(line);
   }
   model->addElement(node);

@@ -100,6 +100,10 @@ class OdDgDimDrawing {
                       const OdGeVector3d& normal) const;
 };
 
+// At the start and at the end of a segment.
+std::pair<uint32_t, uint32_t> segmentTerminators(const OdDgDimension& dimension, bool isFirst,
+                                                 bool isLast);
+
 // How a text that was moved off its line is joined to it.
 struct OdDgDimLeader {
   // Active where the dimension has settings for it and the text lies across the line.

@@ -230,13 +230,7 @@ void OdDgDimSegmentDraw::drawStubs() const {
 }
 
 void OdDgDimSegmentDraw::drawTerminators(bool inside) const {
-  const OdDgDimension& dimension = d_.dimension;
-  const uint32_t joint = dimension.getToolSetting(kDimJointTerminator),
-                 first = dimension.getToolSetting(kDimFirstTerminator);
-  uint32_t start = dimension.getToolSetting(kDimLeftTerminator),
-           end = dimension.getToolSetting(kDimRightTerminator);
-  if (const uint32_t other = s_.isFirst ? first : joint) start = other;
-  if (!s_.isLast && joint) end = 0;
+  const auto [start, end] = segmentTerminators(d_.dimension, s_.isFirst, s_.isLast);
   const OdGeVector3d body = inside ? u_ : -u_;
   d_.terminator(start, s_.start, body, reading_.normal);
   d_.terminator(end, s_.end, -body, reading_.normal);

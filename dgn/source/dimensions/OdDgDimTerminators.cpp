@@ -6,6 +6,14 @@
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
+std::pair<uint32_t, uint32_t> segmentTerminators(const OdDgDimension& dimension, bool isFirst,
+                                                 bool isLast) {
+  const uint32_t joint = dimension.getToolSetting(kDimJointTerminator);
+  const uint32_t other = isFirst ? dimension.getToolSetting(kDimFirstTerminator) : joint;
+  return {other ? other : dimension.getToolSetting(kDimLeftTerminator),
+          isLast || !joint ? dimension.getToolSetting(kDimRightTerminator) : 0};
+}
+
 void OdDgDimDrawing::terminator(uint32_t kind, const OdGePoint3d& tip,
                                 const OdGeVector3d& direction, const OdGeVector3d& normal) const {
   if (kind < kDimArrow || kind > kDimDot) return;

@@ -59,8 +59,10 @@ bool OdDgDimension::isRelative(int point) const {
 }
 
 OdGePoint3d OdDgDimension::getPosition(int index) const {
-  const OdGePoint3d& p = getPoint(index).position;
-  return isRelative(index) ? points_[0].position + p.asVector() : p;
+  OdGePoint3d p = getPoint(index).position;
+  if (isRelative(index)) p = points_[0].position + p.asVector();
+  if (!is3dElement()) p.z = 0;  // whatever the record of a flat one holds there
+  return p;
 }
 
 int OdDgDimension::getSegmentAt(int index) const {

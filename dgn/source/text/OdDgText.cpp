@@ -178,6 +178,20 @@ void OdDgText::removeEnterDataField(int index) {
 
 // --- measures
 
+OdString OdDgText::substituteFor(const OdString& letters) const {
+  return database() ? database()->getFontTable()->lettersInOtherFonts(fontEntryId_, letters)
+                    : letters;
+}
+
+// A single letter is as wide as it is, and blanks at the end may count or not.
+double OdDgText::getSubstituteStretch() const {
+  const bool isLine = getText().size() > 1 && !getText().endsWith(' ') && !getVerticalFlag() &&
+                      !isScript() && textWidth_ > 0;
+  if (!isLine || !database() || database()->getFontTable()->getFontByNumber(fontEntryId_)) return 1;
+  const double width = OdFont::textExtents(getSubstituteText(), getGiTextStyle()).ink.max.x;
+  return width > kGeTol ? textWidth_ / width : 1;
+}
+
 void OdDgText::scaleLengths(double along, double across) {
   OdDgTextBase::scaleLengths(along, across);
   textWidth_ *= along;

@@ -13,6 +13,11 @@ class OdDgText : public OdDgTextBase {
   const OdString& getText() const;
   OdString getShownText() const override { return getText(); }
   void setText(const OdString& text);
+  // In a font that isn't at hand, what other fonts have for its letters, and the factor that makes
+  // them as long as the file tells.
+  OdString getSubstituteText() const { return substituteFor(getText()); }
+  OdString substituteFor(const OdString& letters) const;
+  double getSubstituteStretch() const;
   ODDG_VALUE(double, TextWidth, textWidth_)  // as the file tells them; may be 0
   ODDG_VALUE(double, TextHeight, textHeight_)
   // In a text node, the next text begins a new line.

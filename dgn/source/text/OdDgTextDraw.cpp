@@ -34,9 +34,10 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
   const double width = std::fabs(getLengthMultiplier());
   double height = std::fabs(getHeightMultiplier());
   if (height <= kGeTol || width <= kGeTol || !database()) return;
-  const OdString text = odDgPlottedText(draw.subEntityTraits(), getText());
+  const OdString text = odDgPlottedText(draw.subEntityTraits(), getSubstituteText());
   const Data& own = extendedProperties();
-  const OdGiTextStyle style = styleOfLetters(getVerticalFlag());
+  OdGiTextStyle style = styleOfLetters(getVerticalFlag());
+  style.widthFactor *= getSubstituteStretch();
   const OdFont::TextBox box = OdFont::textExtents(text, style);
   double length = std::max(std::fabs(box.end.x), std::fabs(box.ink.max.x));
   const double size = isScript() ? kScriptSize : 1;

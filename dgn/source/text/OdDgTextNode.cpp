@@ -77,6 +77,18 @@ void OdDgTextNode::viewportDrawOwn(OdGiViewportDraw& draw) const {
   drawContent(draw);
 }
 
+double OdDgTextNode::getLetterHeight() const {
+  const double own = std::fabs(getHeightMultiplier());
+  double first = 0;
+  bool isUsed = false;
+  components()->forEachOf<OdDgText>(kOdDgForRead, [&](const OdDgText& text) {
+    const double height = std::fabs(text.getHeightMultiplier());
+    if (!(first > kGeTol)) first = height;
+    isUsed = isUsed || std::fabs(height - own) <= 1e-3 * own;
+  });
+  return own > kGeTol && (isUsed || !(first > kGeTol)) ? own : first;
+}
+
 void OdDgTextNode::drawContent(OdGiCommonDraw& draw) const {
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   drawMarker(draw);

@@ -14,6 +14,9 @@ class OdDgTextNode : public OdDgTextBase {
   ODDG_VALUE(uint32_t, TextNodeNumber, number_)  // that some views show
   ODDG_VALUE(uint16_t, MaxLength, maxLength_)    // of a line, in characters; 0: any
   void setColorIndex(uint32_t index) override;   // always as its own
+  // Of its letters. What the node itself says counts where one of its texts has that height: some
+  // programs leave nonsense there.
+  double getLetterHeight() const;
   // The types of line spacing that aren't the gap between two lines: the distance between their
   // tops, and a factor of their heights.
   enum { kSpacingFromLineTop = 2, kSpacingAtLeast = 3 };

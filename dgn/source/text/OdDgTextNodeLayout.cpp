@@ -148,7 +148,7 @@ Size Layout::measure(const OdDgText& text) const {
 
 Indentation Layout::indentationOf(const OdDgElement& e) const {
   Indentation i;
-  i.tabInterval = 4 * std::fabs(node_.getHeightMultiplier());
+  i.tabInterval = 4 * node_.getLetterHeight();
   const auto linkage = e.findLinkage<OdDgTextIndentationLinkage>();
   if (!linkage) return i;
   const OdDgModelPtr model = odDgModelOf(node_);
@@ -296,7 +296,7 @@ double Layout::gapBehind(const Line& line) const {
   const int type = node_.getLineSpacingType();
   if (type == OdDgTextNode::kSpacingFromLineTop) return spacing - line.across;
   if (vertical_) return spacing;
-  const double own = std::fabs(node_.getHeightMultiplier());
+  const double own = node_.getLetterHeight();
   const bool none = std::fabs(spacing) <= kGeTol;
   if (type == OdDgTextNode::kSpacingAtLeast)
     return none ? line.across / 3
