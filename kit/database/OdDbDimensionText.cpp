@@ -7,6 +7,8 @@
 
 namespace {
 
+enum { kScientific = 1, kDecimal, kEngineering, kArchitectural, kFractional };  // DIMLUNIT
+
 // A whole number of steps. Halves go up, and so does what a calculation left just below one.
 double inSteps(double value, double step) {
   constexpr double kNearHalf = 1e-9;
@@ -64,7 +66,6 @@ OdString feetAndInches(double value, bool isDecimal, int places, int zeros, cons
 }
 
 OdString length(double value, const OdDbDimVars& v, int places, int zeros) {
-  enum { kScientific = 1, kDecimal, kEngineering, kArchitectural, kFractional };
   places = qBound(0, places, 8);
   const char* sign = value < 0 ? "-" : "";
   switch (v.DIMLUNIT) {
@@ -128,6 +129,14 @@ OdString odDbFormatTolerance(const OdDbDimVars& v) {
   return v.DIMTP == v.DIMTM
              ? "%%p" + tolerance(v.DIMTP)
              : QStringLiteral("\\S+%1^-%2;").arg(tolerance(v.DIMTP), tolerance(v.DIMTM));
+}
+
+double odDbRoundingOf(double length, const OdDbDimVars& v) {
+  const double value = length * std::fabs(v.DIMLFAC);
+  const bool isFraction = v.DIMLUNIT == kArchitectural || v.DIMLUNIT == kFractional;
+  const double step = std::pow(isFraction ? 2 : 10, -qBound(0, v.DIMDEC, 8));
+  const double rounded = v.DIMRND > 0 ? inSteps(value, v.DIMRND) * v.DIMRND : value;
+  return std::fabs(inSteps(rounded, step) * step - value);
 }
 
 OdString odDbFormatLength(double value, const OdDbDimVars& v) {

@@ -23,12 +23,15 @@ bool isSame(const T& a, const T& b) {
     return a == b;
 }
 
+constexpr double OdDbDimVars::*kSizes[] = {
+    &OdDbDimVars::DIMTXT, &OdDbDimVars::DIMASZ, &OdDbDimVars::DIMTSZ, &OdDbDimVars::DIMEXO,
+    &OdDbDimVars::DIMEXE, &OdDbDimVars::DIMGAP, &OdDbDimVars::DIMCEN, &OdDbDimVars::DIMDLI,
+    &OdDbDimVars::DIMDLE, &OdDbDimVars::DIMFXL};
+
 void applyScale(OdDbDimVars& vars, double scale) {
   if (vars.DIMSCALE > 0) scale *= vars.DIMSCALE;
   vars.DIMSCALE = 1;
-  for (double* size : {&vars.DIMTXT, &vars.DIMASZ, &vars.DIMTSZ, &vars.DIMEXO, &vars.DIMEXE,
-                       &vars.DIMGAP, &vars.DIMCEN, &vars.DIMDLI, &vars.DIMDLE, &vars.DIMFXL})
-    *size *= scale;
+  for (auto size : kSizes) vars.*size *= scale;
 }
 
 // For all ends of dimension lines. One that the user drew may have any size; its own counts.
@@ -117,7 +120,7 @@ OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
     const auto content = contents_.find(block);
     if (content == contents_.end() || !met.insert(block).second) continue;
     for (const OdDbDimension* dimension : content->second.dimensions) {
-      if (!dimension->isVisible()) continue;
+      if (!dimension->isVisible() || all.size() >= kEnough) continue;
       all.push_back(odDbDrawnDimVars(*dimension));
       if (asSeen) applyScale(all.back(), scale);
     }
@@ -128,25 +131,48 @@ OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
   }
 
   OdDbDimVars usual = database_.header();
-  for (const OdDbDimVar& row : odDbDimVars())
-    std::visit(
-        [&](auto member) {
-          using Value = std::decay_t<decltype(usual.*member)>;
-          std::vector<std::pair<Value, int>> votes{{usual.*member, 0}};  // which wins a tie
-          for (const OdDbDimVars& vars : all) {
-            const auto same = std::find_if(votes.begin(), votes.end(), [&](const auto& v) {
-              return isSame(v.first, vars.*member);
-            });
-            if (same == votes.end())
-              votes.emplace_back(vars.*member, 1);
-            else
-              ++same->second;
-          }
-          usual.*member = std::max_element(votes.begin(), votes.end(), [](auto& a, auto& b) {
-                            return a.second < b.second;
-                          })->first;
-        },
-        row.member);
+  // What nobody sees may have any size, but says how the drawing writes its numbers.
+  if (asSeen && all.empty())
+    for (const auto& [block, content] : contents_)
+      for (const OdDbDimension* dimension : content.dimensions) {
+        if (all.size() >= kEnough) break;
+        all.push_back(dimension->dimVars());
+        for (auto size : kSizes) all.back().*size = usual.*size;
+      }
+  const auto choose = [&usual](auto member, const std::vector<const OdDbDimVars*>& voters) {
+    using Value = std::decay_t<decltype(usual.*member)>;
+    std::vector<std::pair<Value, int>> votes{{usual.*member, 0}};  // which wins a tie
+    for (const OdDbDimVars* vars : voters) {
+      const auto same = std::find_if(votes.begin(), votes.end(),
+                                     [&](const auto& v) { return isSame(v.first, vars->*member); });
+      if (same == votes.end())
+        votes.emplace_back(vars->*member, 1);
+      else
+        ++same->second;
+    }
+    usual.*member = std::max_element(votes.begin(), votes.end(), [](auto& a, auto& b) {
+                      return a.second < b.second;
+                    })->first;
+  };
+  // Decimals go with their unit and sizes with their scale, or nobody would have both.
+  std::vector<const OdDbDimVars*> voters, ofUnit, ofScale;
+  for (const OdDbDimVars& vars : all) voters.push_back(&vars);
+  choose(&OdDbDimVars::DIMLUNIT, voters);
+  choose(&OdDbDimVars::DIMSCALE, voters);
+  for (const OdDbDimVars* vars : voters) {
+    if (vars->DIMLUNIT == usual.DIMLUNIT) ofUnit.push_back(vars);
+    if (isSame(vars->DIMSCALE, usual.DIMSCALE)) ofScale.push_back(vars);
+  }
+  for (const OdDbDimVar& row : odDbDimVars()) {
+    const auto is = [&row](auto member) { return row.member == OdDbDimVar::Member(member); };
+    const bool isSize = std::any_of(std::begin(kSizes), std::end(kSizes), is);
+    const bool isFormat = is(&OdDbDimVars::DIMDEC) || is(&OdDbDimVars::DIMZIN) ||
+                          is(&OdDbDimVars::DIMRND) || is(&OdDbDimVars::DIMFRAC);
+    std::visit([&](auto member) { choose(member, isSize     ? ofScale
+                                                 : isFormat ? ofUnit
+                                                            : voters); },
+               row.member);
+  }
   if (asSeen) takeOneArrow(usual);
   return usual;
 }
