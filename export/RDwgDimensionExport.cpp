@@ -6,6 +6,7 @@
 #include "host/core/RFontList.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RMath.h"
+#include "kit/database/OdDbArrowheads.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDimensionText.h"
@@ -46,6 +47,8 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   if (font.toLower() != "standard") {
     TextStyle style;
     (RFontList::isCadFont(font, QString()) ? style.fontFile : style.typeface) = font;
+    if (style.typeface.isEmpty())
+      style.bigFontFile = getDocument().getVariable("$BIGFONT").toString();
     textStyle = addTextStyle("KELMODimTextStyle", style);
   }
   if (textStyle.isNull()) {
@@ -68,16 +71,18 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   return id;
 }
 
-// The arrow of the document, which only now has its block.
+// The arrow of the document, which only now has its block. The host's strokes are as large as such
+// a block; without one a drawing's are twice as long.
 void RDwgExporter::setDimensionArrow() {
   auto* style = dimensionStyleId.get<OdDbDimStyleTableRecord>();
-  const QString name = getDocument().getVariable("$DIMBLK").toString();
   if (!style) return;
-  OdDbDimVars vars = style->vars;
-  vars.DIMBLK = blockNamed(name);
-  vars.DIMTSZ = 0;
-  const bool hasStrokes = style->vars.DIMTSZ > 0;
-  if (!vars.DIMBLK.isNull() && odDbArrowLook(vars).isStroke == hasStrokes) style->vars = vars;
+  OdDbDimVars& vars = style->vars;
+  vars.DIMBLK = blockNamed(getDocument().getVariable("$DIMBLK").toString());
+  if (!(vars.DIMTSZ > 0)) return;
+  if (vars.DIMBLK.isNull()) vars.DIMBLK = odDbArrowhead(*database, "_OBLIQUE");
+  const double size = std::exchange(vars.DIMTSZ, 0), usual = std::exchange(vars.DIMASZ, 1);
+  const OdDbArrowLook look = odDbArrowLook(vars);
+  vars.DIMASZ = look.isStroke && look.size > 0 ? size / look.size : usual;
 }
 
 OdDbEntityPtr RDwgExporter::exportDimAlignedEntity(OdDbBlockTableRecord& block,

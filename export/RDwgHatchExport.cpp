@@ -149,7 +149,7 @@ OdDbEntityPtr RDwgExporter::exportHatchEntity(OdDbBlockTableRecord& block, RHatc
       lines.push_back({line.angle, RDwgServices::toOdGePoint2d(line.basePoint),
                        RDwgServices::toOdGeVector2d(line.offset),
                        RDwgServices::toOdGeDoubleArray(line.dashes)});
-    const bool isStandard = known && !data.hasCustomPattern() && data.getOriginPoint().isZero();
+    const bool isStandard = known && data.getOriginPoint().isZero();
     hatch->setPattern(isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kUserDefined, name,
                       data.getAngle(), scale, lines,
                       RDwgServices::toOdGePoint2d(data.getOriginPoint()));

@@ -133,7 +133,8 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
           frozen = settings_.freezeHidden && off;
         }
         const OdCmColor& color = record.color();
-        const RColor shown = color == OdCmColor::index(255)
+        constexpr int kWhite = 255;
+        const RColor shown = color == OdCmColor::index(kWhite)
                                  ? RDwgServices::paperWhite()
                                  : RColor(color.red(), color.green(), color.blue());
         const auto layer =

@@ -89,6 +89,8 @@ QVariant RDwgImporter::valueOf(const OdResBuf& item) const {
 }
 
 void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
+  // Without what the host doesn't know: the last one marks objects with a dictionary of scales.
+  static const QStringList kMeaningless{"ACAD", "AcDbBlockRepETag", "AcadAnnotative"};
   const OdResBufPtr chain = source.xData();
   QString application, key;
   int index = 0;
@@ -98,9 +100,7 @@ void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
       key.clear();
       continue;
     }
-    // Of no use without the rest, which the host doesn't know: the last one marks objects that have
-    // a dictionary of scales.
-    if (QStringList{"ACAD", "AcDbBlockRepETag", "AcadAnnotative"}.contains(application)) continue;
+    if (kMeaningless.contains(application)) continue;
     const QVariant value = valueOf(*item);
     const bool isText = value.type() == QVariant::String;
     if (application != getAppId()) {

@@ -26,7 +26,7 @@ namespace {
 // The view whose settings decide what elements show; a new one when there is none.
 OdDgViewPtr governingView(OdDgDatabase* design) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
-  if (context.activeView) return context.activeView;
+  if (context.look.view) return context.look.view;
   const int index = context.options().importViewIndex;
   OdDgViewPtr found;
   if (const auto group = design ? design->getActiveViewGroupId().open<OdDgViewGroup>() : nullptr)
@@ -115,14 +115,14 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
   context_.standInView = governingView(element.database());
   context_.patternsShown = transformedOnly || !import.hidePatterns;
   context_.hiddenLevelsDrawn = import.importInvisible;
-  if (!import.ownLevels.empty())
+  if (!import.look.ownLevels.empty())
     reference_.emplace(
         context_, *OdDgnReferenceChain::attachments().back(), element.database(),
-        OdGiContextForDgDatabase::Reference::Settings{import.ownLevels, context_.standInView,
+        OdGiContextForDgDatabase::Reference::Settings{import.look.ownLevels, context_.standInView,
                                                       model_ ? model_->getLineStyleScale() : 1});
-  if (!import.lineStyleScale) return;
+  if (!import.look.lineStyleScale) return;
   const double shown = getElementLineStyleScale(element);
-  const OdDgnTemporary own(import.lineStyleScale, {});
+  const OdDgnTemporary own(import.look.lineStyleScale, {});
   lineStyleFactor_ = shown / getElementLineStyleScale(element);
 }
 
@@ -164,12 +164,12 @@ void OdTGDrawObjectForExplode::add(const OdDbEntityPtr& entity) {
 void OdTGDrawObjectForExplode::applyLevel(OdGiId level, OdDbEntity& entity) const {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   OdDgElementId id = OdDgElementId::from(level);
-  for (const auto& [entryId, own] : context.ownLevels)
+  for (const auto& [entryId, own] : context.look.ownLevels)
     if (own.record == id)
       id = context_.dgnDatabase()->getLevelTable()->openRecord(entryId)->elementId();
   const auto record = id.open<OdDgTableRecord>();
   entity.setLayer(layerOfLevel(id, drawing_));
-  entity.setVisible(state_.isVisible && (!record || context.isLevelVisible(record->getEntryId())));
+  setSeen(entity, state_.isVisible, !record || context.look.isLevelVisible(record->getEntryId()));
 }
 
 void OdTGDrawObjectForExplode::applyMaterial(OdGiId material, OdDbEntity& entity) const {
@@ -196,7 +196,7 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   // Lengths are those of the coordinates that the line was drawn in.
   const double factor = odDgIsCustomLineStyle(style)
                             ? lineStyleFactor_
-                            : OdDgnImportContext::current().builtInLineStyleScale;
+                            : OdDgnImportContext::current().look.builtInLineStyleScale;
   const double scale = t.linetypeScale * toWorld().scale() * factor;
   entity.setLinetypeScale(scale);
   if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))

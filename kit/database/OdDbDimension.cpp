@@ -399,7 +399,7 @@ void OdDbRadialDimension::draw(OdDbDimensionPainter& to) const {
 void OdDbDiametricDimension::draw(OdDbDimensionPainter& to) const {
   const OdGePoint2d a = to.own(definition_), b = to.own(chord_);
   const OdString label = to.completeLength(measurement(), "%%c");
-  if (to.vars.DIMTOFL)
+  if (to.vars.DIMTOFL || to.vars.DIMTIX)
     to.dimensionLine(a, b, label, true);
   else
     to.circleLeader(a + (b - a) / 2, b, label);

@@ -120,6 +120,16 @@ void OdDbLayout::afterLoad() {
   }
 }
 
+void OdDbLayout::completeViewports() {
+  viewports_ = viewports();
+  if (lastActiveViewport.get<OdDbObject>() || !block_.isValid()) return;
+  const OdDbDatabase& db = *block_.database();
+  const bool isModel = block_ == db.getModelSpaceId();
+  lastActiveViewport = isModel              ? db.table(OdDbFields::kViewports)->getAt("*Active")
+                       : viewports_.empty() ? OdDbObjectId()
+                                            : viewports_.front();
+}
+
 std::vector<OdDbObjectId> OdDbLayout::viewports() const {
   std::vector<OdDbObjectId> found;
   const auto* block = block_.get<OdDbBlockTableRecord>();

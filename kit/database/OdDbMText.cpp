@@ -64,7 +64,8 @@ void OdDbMText::fields(OdDbFields& f) {
     f.real(43, actualHeight);
     f.real(42, actualWidth);
     f.text(1, contents_);
-    f.record(7, style_, OdDbFields::kTextStyles);
+    if (!f.reading()) style_ = textStyle();
+  f.record(7, style_, OdDbFields::kTextStyles);
   }
   if (f.reading()) {
     if (attachment_ < kTopLeft || attachment_ > kBottomRight) attachment_ = kTopLeft;

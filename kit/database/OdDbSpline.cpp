@@ -165,7 +165,10 @@ void OdDbSpline::fields(OdDbFields& f) {
     fit_ = {};
   }
   int scenario = !f.reading() && followsFitPoints() ? kByFitPoints : kByControlPoints;
-  f.int32(0, scenario);
+  int stated =
+      f.since(OdDb::kR2013) ? int(kByControlPoints) : scenario;  // since then flags tell it
+  f.int32(0, stated);
+  scenario = f.reading() ? stated : scenario;
   if (f.since(OdDb::kR2013)) {
     constexpr int kFitMethod = 1, kClosed = 4, kUsesKnotRule = 8, kCustomKnots = 15;
     const bool byFit = scenario == kByFitPoints;
@@ -193,7 +196,9 @@ void OdDbSpline::fields(OdDbFields& f) {
     fit_.degree = nurbs_.degree;
     return;
   }
-  f.flag(0, nurbs_.rational);
+  bool rational = f.reading() ? nurbs_.rational : weights > 0;
+  f.flag(0, rational);
+  nurbs_.rational = rational;
   f.flag(0, nurbs_.closed);
   f.flag(0, nurbs_.periodic);
   f.real(42, knotTolerance_);

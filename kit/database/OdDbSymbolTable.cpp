@@ -78,7 +78,7 @@ void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker, int ow
     return;
   }
   // 0x40: something refers to the record, 0x10: it depends on an external reference.
-  bool referenced = flags_ & 0x40, dependent = flags_ & 0x10;
+  bool referenced = true, dependent = flags_ & 0x10;
   int xrefIndex = flags_ & 0x20 ? 257 : 0;
   if (f.since(OdDb::kR2007)) {
     xrefIndex = dependent ? 256 : 0;

@@ -100,6 +100,7 @@ void OdDbText::textFields(OdDbFields& f) {
     f.int16(72, horizontal_);
     f.int16(73, vertical_);
   }
+  if (!f.reading()) style_ = textStyle();
   f.record(7, style_, OdDbFields::kTextStyles);
   if (f.reading()) {
     position_ = OdGePoint3d(position, elevation);

@@ -327,6 +327,22 @@ TEST_F(Exporter, DimensionsKeepTheirLabelsOpen) {
   EXPECT_EQ(dimension->dimensionStyle().get<OdDbSymbolTableRecord>()->getName(), "KELMODimStyle");
 }
 
+// Other programs draw strokes of a size twice as long as those of a block.
+TEST_F(Exporter, StrokesKeepTheirLength) {
+  document.setKnownVariable(KV::DIMASZ, 2.5);
+  document.setKnownVariable(KV::DIMTSZ, 3.0);
+  add<RDimRotatedEntity>(dimensionOf(100, 1));
+  ASSERT_TRUE(save());
+  const OdDbDatabasePtr drawing = savedDrawing();
+  drawing->getModelSpaceId().get<OdDbBlockTableRecord>()->forEachEntity([](OdDbEntity& e) {
+    const OdDbDimVars vars = dynamic_cast<OdDbDimension&>(e).dimVars();
+    EXPECT_EQ(vars.DIMBLK.get<OdDbSymbolTableRecord>()->getName(), "_OBLIQUE");
+    EXPECT_EQ(vars.DIMTSZ, 0);
+    EXPECT_EQ(vars.DIMASZ, 3);
+  });
+  EXPECT_EQ(reopened()->getKnownVariable(KV::DIMTSZ).toDouble(), 3);
+}
+
 TEST_F(Exporter, LeadersKeepTheSizeOfTheirArrow) {
   document.setKnownVariable(KV::DIMASZ, 2.5);
   RLeaderData leader(&document);

@@ -44,6 +44,8 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   std::optional<bool> patternsShown;  // whatever the view says
   bool hiddenLevelsDrawn = false;     // what is drawn keeps its level, and can be hidden with that
   bool showsPatterns() const;
+  // Of a model, only what has this display priority among its references; none: all of it.
+  std::optional<int64_t> part;
   bool marksTextFields = true;  // by grey boxes, which are meant for screens
   OdDgElementId findMaterial(const OdString& name) const;
   OdGiTextStyle getDefaultTextStyle() const;

@@ -348,6 +348,29 @@ TEST_F(Entities, DimensionsAreDrawn) {
   EXPECT_NEAR(angle->measurement(), 3 * kPi / 4, 1e-9);
 }
 
+TEST_F(Entities, DimensionsShowFlippedArrowsAndFrames) {
+  auto d = add<OdDbRotatedDimension>();
+  d->setXLine2Point({10, 0, 0});
+  d->setDimLinePoint({0, 3, 0});
+  const auto drawn = [&] {
+    std::pair<int, double> lines;  // how many, and how far they reach to the left
+    d->recomputeDimBlock();
+    d->dimBlockId().get<OdDbBlockTableRecord>()->forEachEntity([&](const OdDbEntity& e) {
+      if (auto l = OdDbLine::cast(&e))
+        lines = {lines.first + 1, std::min({lines.second, l->startPoint().x, l->endPoint().x})};
+    });
+    return lines;
+  };
+  const auto [usual, left] = drawn();
+  EXPECT_NEAR(left, 0, 1e-9);
+  d->setArrowFlipped(false, true);
+  const double arrow = d->dimVars().DIMASZ;
+  EXPECT_EQ(drawn().first, usual + 1);
+  EXPECT_NEAR(drawn().second, -2 * arrow, 1e-9);
+  d->setDimVar(&OdDbDimVars::DIMGAP, -0.1);
+  EXPECT_EQ(drawn().first, usual + 5);
+}
+
 // As other programs label the same lengths.
 TEST_F(Entities, LabelsOfDimensionsNameFeetInchesAndASecondUnit) {
   const struct {
