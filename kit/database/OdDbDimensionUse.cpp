@@ -109,8 +109,9 @@ bool OdDbDimensionUse::isPicture(const OdDbBlockTableRecord& block) const {
          (drawn_.count(block.objectId()) || block.getName().startsWith("*D"));
 }
 
-OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
-  constexpr size_t kEnough = 10'000;
+constexpr size_t kEnough = 10'000;  // dimensions, to know what is usual
+
+std::vector<OdDbDimVars> OdDbDimensionUse::seenVars(bool asSeen) const {
   std::vector<OdDbDimVars> all;
   std::deque<std::pair<OdDbObjectId, double>> seen;  // blocks with the scale of their first place
   std::unordered_set<OdDbObjectId> met;
@@ -129,36 +130,49 @@ OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
         seen.emplace_back(reference->blockTableRecord(),
                           scale * std::cbrt(std::fabs(reference->blockTransform().det())));
   }
+  return all;
+}
 
-  OdDbDimVars usual = database_.header();
-  // What nobody sees may have any size, but says how the drawing writes its numbers.
-  if (asSeen && all.empty())
-    for (const auto& [block, content] : contents_)
-      for (const OdDbDimension* dimension : content.dimensions) {
-        if (all.size() >= kEnough) break;
-        all.push_back(dimension->dimVars());
-        for (auto size : kSizes) all.back().*size = usual.*size;
-      }
-  const auto choose = [&usual](auto member, const std::vector<const OdDbDimVars*>& voters) {
-    using Value = std::decay_t<decltype(usual.*member)>;
-    std::vector<std::pair<Value, int>> votes{{usual.*member, 0}};  // which wins a tie
-    for (const OdDbDimVars* vars : voters) {
-      const auto same = std::find_if(votes.begin(), votes.end(),
-                                     [&](const auto& v) { return isSame(v.first, vars->*member); });
-      if (same == votes.end())
-        votes.emplace_back(vars->*member, 1);
-      else
-        ++same->second;
+// What nobody sees may have any size, but says how the drawing writes its numbers.
+std::vector<OdDbDimVars> OdDbDimensionUse::hiddenVars() const {
+  std::vector<OdDbDimVars> all;
+  for (const auto& [block, content] : contents_)
+    for (const OdDbDimension* dimension : content.dimensions) {
+      if (all.size() >= kEnough) return all;
+      all.push_back(dimension->dimVars());
+      for (auto size : kSizes) all.back().*size = database_.header().*size;
     }
-    usual.*member = std::max_element(votes.begin(), votes.end(), [](auto& a, auto& b) {
-                      return a.second < b.second;
-                    })->first;
-  };
-  // Decimals go with their unit and sizes with their scale, or nobody would have both.
+  return all;
+}
+
+// Takes the value that most of them have. Its own wins a tie.
+template <class Member>
+static void takeUsual(OdDbDimVars& usual, Member member,
+                      const std::vector<const OdDbDimVars*>& voters) {
+  using Value = std::decay_t<decltype(usual.*member)>;
+  std::vector<std::pair<Value, int>> votes{{usual.*member, 0}};
+  for (const OdDbDimVars* vars : voters) {
+    const auto same = std::find_if(votes.begin(), votes.end(),
+                                   [&](const auto& v) { return isSame(v.first, vars->*member); });
+    if (same == votes.end())
+      votes.emplace_back(vars->*member, 1);
+    else
+      ++same->second;
+  }
+  usual.*member = std::max_element(votes.begin(), votes.end(), [](auto& a, auto& b) {
+                    return a.second < b.second;
+                  })->first;
+}
+
+OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
+  std::vector<OdDbDimVars> all = seenVars(asSeen);
+  if (asSeen && all.empty()) all = hiddenVars();
+  OdDbDimVars usual = database_.header();
   std::vector<const OdDbDimVars*> voters, ofUnit, ofScale;
   for (const OdDbDimVars& vars : all) voters.push_back(&vars);
-  choose(&OdDbDimVars::DIMLUNIT, voters);
-  choose(&OdDbDimVars::DIMSCALE, voters);
+  // Decimals go with their unit and sizes with their scale, or nobody would have both.
+  takeUsual(usual, &OdDbDimVars::DIMLUNIT, voters);
+  takeUsual(usual, &OdDbDimVars::DIMSCALE, voters);
   for (const OdDbDimVars* vars : voters) {
     if (vars->DIMLUNIT == usual.DIMLUNIT) ofUnit.push_back(vars);
     if (isSame(vars->DIMSCALE, usual.DIMSCALE)) ofScale.push_back(vars);
@@ -168,10 +182,8 @@ OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
     const bool isSize = std::any_of(std::begin(kSizes), std::end(kSizes), is);
     const bool isFormat = is(&OdDbDimVars::DIMDEC) || is(&OdDbDimVars::DIMZIN) ||
                           is(&OdDbDimVars::DIMRND) || is(&OdDbDimVars::DIMFRAC);
-    std::visit([&](auto member) { choose(member, isSize     ? ofScale
-                                                 : isFormat ? ofUnit
-                                                            : voters); },
-               row.member);
+    const auto& choosers = isSize ? ofScale : isFormat ? ofUnit : voters;
+    std::visit([&](auto member) { takeUsual(usual, member, choosers); }, row.member);
   }
   if (asSeen) takeOneArrow(usual);
   return usual;

@@ -40,6 +40,9 @@ class OdDbDimensionUse {
     std::vector<const OdDbBlockReference*> references;
     std::vector<const OdDbDimension*> dimensions;
   };
+  std::vector<OdDbDimVars> seenVars(bool asSeen) const;
+  std::vector<OdDbDimVars> hiddenVars() const;
+
   const OdDbDatabase& database_;
   std::vector<OdDbObjectId> layouts_;
   std::map<OdDbObjectId, Content> contents_;
