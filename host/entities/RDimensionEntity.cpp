@@ -61,7 +61,9 @@ QString RDimensionData::getMeasurement(bool withValue) const {
   const double value = getMeasuredValue();
   QString text = measure == Measure::Angle ? odDbAngleText(text_, value, settings)
                                            : odDbLengthText(text_, value, sign, settings);
-  return text.replace("%%c", QChar(0xd8)).replace("%%d", QChar(0xb0));
+  for (const auto& [code, letter] : {std::pair("%%c", 0xd8), {"%%d", 0xb0}, {"%%p", 0xb1}})
+    text.replace(code, QChar(letter), Qt::CaseInsensitive);
+  return text;
 }
 
 RBox RDimensionData::getBoundingBox() const {

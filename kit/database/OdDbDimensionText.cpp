@@ -7,6 +7,8 @@
 
 namespace {
 
+enum { kScientific = 1, kDecimal, kEngineering, kArchitectural, kFractional };  // DIMLUNIT
+
 // A whole number of steps. Halves go up, and so does what a calculation left just below one.
 double inSteps(double value, double step) {
   constexpr double kNearHalf = 1e-9;
@@ -32,6 +34,8 @@ OdString decimal(double value, int places, int zeros, const OdDbDimVars& v) {
 // the line of the text. A whole 0 before them is shown on demand.
 OdString fraction(double value, int places, bool withZero, const OdDbDimVars& v) {
   enum { kLevel, kSlanting };
+  constexpr double kLargest = 1e12;  // beyond it there are no fractions
+  if (!(value < kLargest)) return decimal(value, 0, 0, v);
   int64_t below = int64_t(1) << places;
   const int64_t n = int64_t(inSteps(value, 1 / double(below))), whole = n / below;
   int64_t above = n % below;
@@ -64,7 +68,6 @@ OdString feetAndInches(double value, bool isDecimal, int places, int zeros, cons
 }
 
 OdString length(double value, const OdDbDimVars& v, int places, int zeros) {
-  enum { kScientific = 1, kDecimal, kEngineering, kArchitectural, kFractional };
   places = qBound(0, places, 8);
   const char* sign = value < 0 ? "-" : "";
   switch (v.DIMLUNIT) {
@@ -83,12 +86,12 @@ OdString length(double value, const OdDbDimVars& v, int places, int zeros) {
 // The first two places are those of the minutes, the next two those of the seconds.
 OdString minutesAndSeconds(double degrees, int places, const OdDbDimVars& v) {
   const int small = std::max(0, places - 4);
-  const double parts = places <= 0 ? 1 : places <= 2 ? 60 : 3600 * std::pow(10, small);
+  const double parts = places == 0 ? 1 : places <= 2 ? 60 : 3600 * std::pow(10, small);
   degrees = inSteps(degrees, 1 / parts) / parts;
   // The smallest part is whole by now, but for what the division left.
   const double nothing = 1e-3 / parts, whole = std::floor(degrees + nothing);
   OdString s = QStringLiteral("%1%%d").arg(whole, 0, 'f', 0);
-  if (places <= 0) return s;
+  if (places == 0) return s;
   const double minutes = std::max(0.0, degrees - whole) * 60;
   const double wholeMinutes = std::floor(minutes + nothing * 60);
   s += QStringLiteral("%1'").arg(wholeMinutes, 0, 'f', 0);
@@ -130,6 +133,14 @@ OdString odDbFormatTolerance(const OdDbDimVars& v) {
              : QStringLiteral("\\S+%1^-%2;").arg(tolerance(v.DIMTP), tolerance(v.DIMTM));
 }
 
+double odDbRoundingOf(double length, const OdDbDimVars& v) {
+  const double value = length * std::fabs(v.DIMLFAC);
+  const bool isFraction = v.DIMLUNIT == kArchitectural || v.DIMLUNIT == kFractional;
+  const double step = std::pow(isFraction ? 2 : 10, -qBound(0, v.DIMDEC, 8));
+  const double rounded = v.DIMRND > 0 ? inSteps(value, v.DIMRND) * v.DIMRND : value;
+  return std::fabs(inSteps(rounded, step) * step - value);
+}
+
 OdString odDbFormatLength(double value, const OdDbDimVars& v) {
   value *= std::fabs(v.DIMLFAC);
   if (v.DIMRND > 0) value = inSteps(value, v.DIMRND) * v.DIMRND;
@@ -142,7 +153,7 @@ OdString odDbFormatLength(double value, const OdDbDimVars& v) {
 
 OdString odDbFormatAngle(double angle, const OdDbDimVars& v) {
   enum { kMinutesAndSeconds = 1, kGradians, kRadians };
-  const int places = v.DIMADEC >= 0 ? v.DIMADEC : v.DIMDEC;
+  const int places = qBound(0, v.DIMADEC >= 0 ? v.DIMADEC : v.DIMDEC, 8);
   switch (v.DIMAUNIT) {
     case kMinutesAndSeconds:
       return minutesAndSeconds(angle * 180 / kPi, places, v);

@@ -7,6 +7,8 @@
 // A length or an angle in its unit: "12'-0 5/8\"", "45%%d".
 OdString odDbFormatLength(double length, const OdDbDimVars& vars);  // with its tolerance
 OdString odDbFormatAngle(double angle, const OdDbDimVars& vars);
+// How far from the truth it is when it is written.
+double odDbRoundingOf(double length, const OdDbDimVars& vars);
 // What follows a length for its tolerance; mostly nothing.
 OdString odDbFormatTolerance(const OdDbDimVars& vars);
 

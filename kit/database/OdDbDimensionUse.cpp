@@ -23,12 +23,15 @@ bool isSame(const T& a, const T& b) {
     return a == b;
 }
 
+constexpr double OdDbDimVars::*kSizes[] = {
+    &OdDbDimVars::DIMTXT, &OdDbDimVars::DIMASZ, &OdDbDimVars::DIMTSZ, &OdDbDimVars::DIMEXO,
+    &OdDbDimVars::DIMEXE, &OdDbDimVars::DIMGAP, &OdDbDimVars::DIMCEN, &OdDbDimVars::DIMDLI,
+    &OdDbDimVars::DIMDLE, &OdDbDimVars::DIMFXL};
+
 void applyScale(OdDbDimVars& vars, double scale) {
   if (vars.DIMSCALE > 0) scale *= vars.DIMSCALE;
   vars.DIMSCALE = 1;
-  for (double* size : {&vars.DIMTXT, &vars.DIMASZ, &vars.DIMTSZ, &vars.DIMEXO, &vars.DIMEXE,
-                       &vars.DIMGAP, &vars.DIMCEN, &vars.DIMDLI, &vars.DIMDLE, &vars.DIMFXL})
-    *size *= scale;
+  for (auto size : kSizes) vars.*size *= scale;
 }
 
 // For all ends of dimension lines. One that the user drew may have any size; its own counts.
@@ -106,8 +109,9 @@ bool OdDbDimensionUse::isPicture(const OdDbBlockTableRecord& block) const {
          (drawn_.count(block.objectId()) || block.getName().startsWith("*D"));
 }
 
-OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
-  constexpr size_t kEnough = 10'000;
+constexpr size_t kEnough = 10'000;  // dimensions, to know what is usual
+
+std::vector<OdDbDimVars> OdDbDimensionUse::seenVars(bool asSeen) const {
   std::vector<OdDbDimVars> all;
   std::deque<std::pair<OdDbObjectId, double>> seen;  // blocks with the scale of their first place
   std::unordered_set<OdDbObjectId> met;
@@ -117,7 +121,7 @@ OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
     const auto content = contents_.find(block);
     if (content == contents_.end() || !met.insert(block).second) continue;
     for (const OdDbDimension* dimension : content->second.dimensions) {
-      if (!dimension->isVisible()) continue;
+      if (!dimension->isVisible() || all.size() >= kEnough) continue;
       all.push_back(odDbDrawnDimVars(*dimension));
       if (asSeen) applyScale(all.back(), scale);
     }
@@ -126,27 +130,61 @@ OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
         seen.emplace_back(reference->blockTableRecord(),
                           scale * std::cbrt(std::fabs(reference->blockTransform().det())));
   }
+  return all;
+}
 
+// What nobody sees may have any size, but says how the drawing writes its numbers.
+std::vector<OdDbDimVars> OdDbDimensionUse::hiddenVars() const {
+  std::vector<OdDbDimVars> all;
+  for (const auto& [block, content] : contents_)
+    for (const OdDbDimension* dimension : content.dimensions) {
+      if (all.size() >= kEnough) return all;
+      all.push_back(dimension->dimVars());
+      for (auto size : kSizes) all.back().*size = database_.header().*size;
+    }
+  return all;
+}
+
+// Takes the value that most of them have. Its own wins a tie.
+template <class Member>
+static void takeUsual(OdDbDimVars& usual, Member member,
+                      const std::vector<const OdDbDimVars*>& voters) {
+  using Value = std::decay_t<decltype(usual.*member)>;
+  std::vector<std::pair<Value, int>> votes{{usual.*member, 0}};
+  for (const OdDbDimVars* vars : voters) {
+    const auto same = std::find_if(votes.begin(), votes.end(),
+                                   [&](const auto& v) { return isSame(v.first, vars->*member); });
+    if (same == votes.end())
+      votes.emplace_back(vars->*member, 1);
+    else
+      ++same->second;
+  }
+  usual.*member = std::max_element(votes.begin(), votes.end(), [](auto& a, auto& b) {
+                    return a.second < b.second;
+                  })->first;
+}
+
+OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
+  std::vector<OdDbDimVars> all = seenVars(asSeen);
+  if (asSeen && all.empty()) all = hiddenVars();
   OdDbDimVars usual = database_.header();
-  for (const OdDbDimVar& row : odDbDimVars())
-    std::visit(
-        [&](auto member) {
-          using Value = std::decay_t<decltype(usual.*member)>;
-          std::vector<std::pair<Value, int>> votes{{usual.*member, 0}};  // which wins a tie
-          for (const OdDbDimVars& vars : all) {
-            const auto same = std::find_if(votes.begin(), votes.end(), [&](const auto& v) {
-              return isSame(v.first, vars.*member);
-            });
-            if (same == votes.end())
-              votes.emplace_back(vars.*member, 1);
-            else
-              ++same->second;
-          }
-          usual.*member = std::max_element(votes.begin(), votes.end(), [](auto& a, auto& b) {
-                            return a.second < b.second;
-                          })->first;
-        },
-        row.member);
+  std::vector<const OdDbDimVars*> voters, ofUnit, ofScale;
+  for (const OdDbDimVars& vars : all) voters.push_back(&vars);
+  // Decimals go with their unit and sizes with their scale, or nobody would have both.
+  takeUsual(usual, &OdDbDimVars::DIMLUNIT, voters);
+  takeUsual(usual, &OdDbDimVars::DIMSCALE, voters);
+  for (const OdDbDimVars* vars : voters) {
+    if (vars->DIMLUNIT == usual.DIMLUNIT) ofUnit.push_back(vars);
+    if (isSame(vars->DIMSCALE, usual.DIMSCALE)) ofScale.push_back(vars);
+  }
+  for (const OdDbDimVar& row : odDbDimVars()) {
+    const auto is = [&row](auto member) { return row.member == OdDbDimVar::Member(member); };
+    const bool isSize = std::any_of(std::begin(kSizes), std::end(kSizes), is);
+    const bool isFormat = is(&OdDbDimVars::DIMDEC) || is(&OdDbDimVars::DIMZIN) ||
+                          is(&OdDbDimVars::DIMRND) || is(&OdDbDimVars::DIMFRAC);
+    const auto& choosers = isSize ? ofScale : isFormat ? ofUnit : voters;
+    std::visit([&](auto member) { takeUsual(usual, member, choosers); }, row.member);
+  }
   if (asSeen) takeOneArrow(usual);
   return usual;
 }

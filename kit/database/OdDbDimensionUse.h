@@ -2,7 +2,7 @@
 // walk through the drawing, for those who bring it into another program.
 #pragma once
 
-#include <unordered_map>
+#include <map>
 #include <unordered_set>
 
 #include "kit/database/OdDbHeader.h"
@@ -40,8 +40,11 @@ class OdDbDimensionUse {
     std::vector<const OdDbBlockReference*> references;
     std::vector<const OdDbDimension*> dimensions;
   };
+  std::vector<OdDbDimVars> seenVars(bool asSeen) const;
+  std::vector<OdDbDimVars> hiddenVars() const;
+
   const OdDbDatabase& database_;
   std::vector<OdDbObjectId> layouts_;
-  std::unordered_map<OdDbObjectId, Content> contents_;
+  std::map<OdDbObjectId, Content> contents_;
   std::unordered_set<OdDbObjectId> referred_, drawn_;  // blocks
 };

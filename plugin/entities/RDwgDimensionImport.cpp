@@ -58,6 +58,10 @@ QString labelOfLength(const RDwgImporter& importer, const OdDbDimension& dimensi
     return unit == kEngineering || unit == kArchitectural;
   };
   OdDbDimVars usual;
+  usual.DIMLUNIT = known(KV::DIMLUNIT).toInt();
+  usual.DIMDEC = known(KV::DIMDEC).toInt();
+  usual.DIMRND = known(KV::DIMRND).toDouble();
+  usual.DIMLFAC = own.DIMLFAC;
   usual.DIMPOST = known(KV::DIMPOST).toString();
   usual.DIMALT = known(KV::DIMALT).toBool();
 
@@ -68,11 +72,14 @@ QString labelOfLength(const RDwgImporter& importer, const OdDbDimension& dimensi
       !sign.isEmpty() && own.DIMPOST.indexOf("<>") > 0 && !own.DIMPOST.startsWith(sign + "<>");
   const bool hasOtherSecond =
       label.contains("[]") && !RMath::fuzzyCompare(own.DIMALTF, known(KV::DIMALTF).toDouble());
+  const double length = dimension.measurement();
+  const bool isCoarser =
+      odDbRoundingOf(length, usual) > odDbRoundingOf(length, own) + 1e-9 * length;
   // The number itself, where the host would write another one: it also measures only what is seen
   // from above, and nothing of a height.
   if (rdwgIsTilted(dimension) || own.DIMLIM || hasOtherSign || hasOtherSecond ||
-      inFeet(known(KV::DIMLUNIT).toInt()) != inFeet(own.DIMLUNIT))
-    return odDbLengthText(typed, dimension.measurement(), sign, own);
+      inFeet(usual.DIMLUNIT) != inFeet(own.DIMLUNIT) || isCoarser)
+    return odDbLengthText(typed, length, sign, own);
   label.replace("<>", "<>" + odDbFormatTolerance(own));
   return label == odDbWithStyleWords({}, usual) ? QString() : label;
 }
@@ -103,6 +110,7 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   const auto usual = [&](KV::KnownVariable v) {
     return importer.getDocument().getKnownVariable(v, -1.0).toDouble();
   };
+  if (style.DIMSCALE == 0 && isOnSheet(importer)) style.DIMSCALE = 1;
   const double usualHeight = usual(KV::DIMTXT);
   if (usualHeight > KV::PointTolerance) style.DIMSCALE *= style.DIMTXT / usualHeight;
   if (!RMath::fuzzyCompare(style.DIMSCALE, usual(KV::DIMSCALE))) data.setDimScale(style.DIMSCALE);

@@ -45,12 +45,13 @@ TEST(DimensionImport, WhatOneOfThemAloneSaysIsInItsLabel) {
       {{"3 1000 <> mm"}, "", "<> mm", "12 mm"},
       {{"3 1000 <> mm"}, "about <>", "about <> mm", "about 12 mm"},
       {{"170 1070 1", "143 1040 25.4"}, "", "<> []", "12 [304.80]"},
-      {{"71 1070 1", "47 1040 0.5", "48 1040 0.5", "272 1070 1"}, "", "<>%%p0.5", "12%%p0.5"},
-      // Feet would be read as something else.
+      {{"71 1070 1", "47 1040 0.5", "48 1040 0.5", "272 1070 1"}, "", "<>%%p0.5", u8"12±0.5"},
+      // The number itself where the host's would be coarser, or read as something else.
+      {{"144 1040 0.3", "271 1070 1"}, "", "3.6", "3.6"},
       {{"277 1070 4"}, "<> wide", "1' wide", "1' wide"},
   };
   QString all;
-  for (const auto& c : cases) all += dimension(QStringList(c.variables) << usual, c.text);
+  for (const auto& c : cases) all += dimension(QStringList(usual) + c.variables, c.text);
   const auto imported = drawing(dimension({usual}).repeated(5) + all);
   const auto dimensions = imported->all<RDimAlignedEntity>().mid(5);
   ASSERT_EQ(dimensions.size(), int(std::size(cases)));
