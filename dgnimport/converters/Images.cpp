@@ -74,7 +74,9 @@ void fitIntoFrame(const OdDgRasterFrame& frame, OdGePoint3d& origin, OdGeVector3
 
 bool hasFrameClip(const OdDgRasterFrame& frame) {
   const auto clips = frame.peekXAttribute<OdDgRasterClipXAttribute>();
-  return clips && clips->getClipCount();
+  for (size_t i = 0; clips && i < clips->getClipCount(); ++i)
+    if (clips->getClip(i).clipKindWord) return true;
+  return false;
 }
 
 // Some files keep what is shown of an image with its frame alone, as elements in UORs of the model.

@@ -191,7 +191,7 @@ bool OdDgSharedCellReference::getClipBoundary(OdGiClipBoundary& boundary) const 
 }
 
 bool OdDgSharedCellReference::worldDrawOwn(OdGiWorldDraw& draw) const {
-  if (getPropertyBit12() && draw.regenType() != kOdGiForExtents) return false;
+  if (getPropertyBit12()) return false;  // it faces each viewer
   OdGiClipBoundary boundary;
   const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
   drawDefinition(draw, getPlacement());

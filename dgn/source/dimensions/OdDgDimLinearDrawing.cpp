@@ -163,16 +163,15 @@ void Linear::drawFromPointToPoint(bool fromFirst) {
 void Linear::drawStacked() {
   const OdDgDimGeometry& g = d.geometry;
   const bool isAutomatic = std::fabs(g.stackOffset) <= kGeTol;
-  const double usual =
-      isAutomatic ? std::fabs(g.textMargin) + 2 * d.textInfo.textHeight : g.stackOffset;
   double offset = d.dimension.getPoint(0).offset1;
   for (int i = 1; i < d.dimension.getPointsCount(); ++i) {
     const OdDgDimTextDraw text = textBetween(0, i);
     drawSegment({i, 0, 0, offset}, text);
-    double step = 0;
+    double step = isAutomatic ? std::fabs(g.textMargin) + 2 * d.textInfo.textHeight : g.stackOffset;
     if (isAutomatic && isHorizontal) {
       const OdGeVector3d along = d.dimension.getPosition(i) - d.dimension.getPosition(0);
-      step = std::sin(foldedAngle(along, reading.x)) * (2 * g.textMargin + text.getTextLength());
+      step = std::max(step, std::sin(foldedAngle(along, reading.x)) *
+                                (2 * g.textMargin + text.getTextLength()));
     }
     if (isAutomatic && text.isDoubleUnit()) {
       const bool isFramed =
@@ -180,7 +179,7 @@ void Linear::drawStacked() {
       step = std::max(step, text.getTextHeight() + (isFramed ? d.textInfo.textWidth : 0) +
                                 std::fabs(2 * g.textMargin));
     }
-    offset += std::max(step, usual);
+    offset += step;
   }
 }
 

@@ -251,7 +251,7 @@ OdGeVector3d OdDgText::toPosition() const {
     if (length <= kGeTol) length = getText().size() * std::fabs(width);
   } else if (length <= kGeTol || vertical) {
     const OdFont::TextBox box = OdFont::textExtents(getText(), getGiTextStyle());
-    length = box.ink.max.x;
+    length = vertical ? 0 : box.ink.max.x;  // a column stands under its position
     if (vertical) up = -box.ink.min.y;
   }
 

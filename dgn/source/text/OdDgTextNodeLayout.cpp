@@ -364,7 +364,10 @@ OdDgTextNode::Block Layout::place(int justification, bool downgradeChildren) {
   }
   node_.components()->forEachOf<OdDgText>(kOdDgForWrite, [&](OdDgText& text) {
     if (!places.count(&text)) return;
-    text.setOrigin(places[&text]);
+    OdGePoint3d origin = places[&text];
+    if (text.getOffsetFlag())  // which moves what is drawn, as of the parts of a fraction
+      origin -= axes.axis(0) * text.getOffset().x + axes.axis(1) * text.getOffset().y;
+    text.setOrigin(origin);
     text.setAxes(axes);
     if (downgradeChildren) text.downgradeToRead();
   });

@@ -2,9 +2,6 @@
 // with what the link points to.
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 
-#include <array>
-#include <iterator>
-
 ODRX_DEFINE(OdDgDgnLinkNodeXAttribute)
 
 namespace {
@@ -35,20 +32,6 @@ constexpr struct Kind {
 
 constexpr char kNamespace[] = "BentleyDesignLinksPersistence.01.00";
 
-// The words for the codes 1 and 2.
-using Words = std::array<const char*, 2>;
-constexpr Words kModelTypes = {"Design", "Sheet"};
-constexpr Words kDesignRegions = {"Refernce", "View"};  // so spelled in files
-constexpr Words kDocumentRegions = {"Bookmark", "Heading"};
-
-uint32_t codeOf(const OdString& word, const Words& words) {
-  return word == words[0] ? 1 : word == words[1] ? 2 : 0;
-}
-
-OdString wordOf(uint32_t code, const OdString& other, const Words& words) {
-  return code == 1 || code == 2 ? words[code - 1] : other;
-}
-
 // --- reading
 
 int numberOf(const List& list, const char* name) {
@@ -71,52 +54,6 @@ OdString markupOf(const OdDgXmlProperty& element) {
   return contentOf(writeXmlPropertyList(holder), holder.name);
 }
 
-void readRegion(const List& from, OdDgLinkRegion& region, const Words& words) {
-  region.setRegionName(from.getValue("RegionName"));
-  region.setRegionTypeName(from.getValue("RegionType"));
-  region.setRegionType(codeOf(region.getRegionTypeName(), words));
-}
-
-void readPlace(const List& from, OdDgFileLinkNode& node) {
-  if (auto* model = dynamic_cast<OdDgModelLinkNode*>(&node)) {
-    model->setModelName(from.getValue("ModelName"));
-    model->setModelTypeName(from.getValue("ModelType"));
-    model->setModelType(codeOf(model->getModelTypeName(), kModelTypes));
-  } else if (auto* region = dynamic_cast<OdDgRegionLinkNode*>(&node)) {
-    region->setModelName(from.getValue("ModelName"));
-    readRegion(from, *region, kDesignRegions);
-  } else if (auto* sheet = dynamic_cast<OdDgExcelSheetLinkNode*>(&node)) {
-    sheet->setSheetName(from.getValue("ModelName"));
-  } else if (auto* place = dynamic_cast<OdDgWordRegionLinkNode*>(&node)) {
-    readRegion(from, *place, kDocumentRegions);
-  } else if (auto* pdf = dynamic_cast<OdDgPdfRegionLinkNode*>(&node)) {
-    for (const List* entry : from.getList("PDFRegionInfoArray").findLists("PDFRegionInfo")) {
-      OdDgPdfRegionInfo info;
-      readRegion(*entry, info, kDocumentRegions);
-      info.sequenceNumber = numberOf(*entry, "PDFRegionSequenceNumber");
-      pdf->addRegionInfo(info);
-    }
-  } else if (auto* headings = dynamic_cast<OdDgWordHeadingLinkNode*>(&node)) {
-    for (const List* entry : from.getList("WordHeadingInfoArray").findLists("WordHeadingInfo")) {
-      OdDgWordHeadingInfo info;
-      readRegion(*entry, info, kDocumentRegions);
-      info.sequenceNumber = numberOf(*entry, "WordHeadingSequenceNumber");
-      info.headingStyle = numberOf(*entry, "WordHeadingStyle");
-      headings->addHeadingInfo(info);
-    }
-  }
-}
-
-void readTarget(const List& from, Node& node) {
-  if (auto* address = dynamic_cast<OdDgURLLinkNode*>(&node)) address->setUrl(from.getValue("URL"));
-  auto* const file = dynamic_cast<OdDgFileLinkNode*>(&node);
-  if (!file) return;
-  const OdString moniker = from.getValue("Moniker");
-  file->setFileName(contentOf(moniker, "FileName"));
-  file->setFullPath(contentOf(moniker, "FullPath"));
-  readPlace(from, *file);
-}
-
 // --- writing
 
 void addText(List& to, const char* name, const OdString& text) {
@@ -125,45 +62,6 @@ void addText(List& to, const char* name, const OdString& text) {
 
 void addNumber(List& to, const char* name, int32_t number) {
   addText(to, name, OdString::number(number));
-}
-
-void writeRegion(const OdDgLinkRegion& region, List& to, const Words& words) {
-  addText(to, "RegionName", region.getRegionName());
-  addText(to, "RegionType", wordOf(region.getRegionType(), region.getRegionTypeName(), words));
-}
-
-void writePlace(const OdDgFileLinkNode& node, List& to) {
-  if (auto* model = dynamic_cast<const OdDgModelLinkNode*>(&node)) {
-    addText(to, "ModelName", model->getModelName());
-    addText(to, "ModelType", wordOf(model->getModelType(), model->getModelTypeName(), kModelTypes));
-  } else if (auto* region = dynamic_cast<const OdDgRegionLinkNode*>(&node)) {
-    addText(to, "ModelName", region->getModelName());
-    writeRegion(*region, to, kDesignRegions);
-  } else if (auto* sheet = dynamic_cast<const OdDgExcelSheetLinkNode*>(&node)) {
-    addText(to, "ModelName", sheet->getSheetName());
-  } else if (auto* place = dynamic_cast<const OdDgWordRegionLinkNode*>(&node)) {
-    writeRegion(*place, to, kDocumentRegions);
-  } else if (auto* pdf = dynamic_cast<const OdDgPdfRegionLinkNode*>(&node)) {
-    List entries("PDFRegionInfoArray");
-    for (size_t i = 0; i < pdf->getRegionInfoCount(); ++i) {
-      List entry("PDFRegionInfo");
-      writeRegion(pdf->getRegionInfo(i), entry, kDocumentRegions);
-      addNumber(entry, "PDFRegionSequenceNumber", pdf->getRegionInfo(i).sequenceNumber);
-      entries.items.emplace_back(entry);
-    }
-    to.items.emplace_back(entries);
-  } else if (auto* headings = dynamic_cast<const OdDgWordHeadingLinkNode*>(&node)) {
-    List entries("WordHeadingInfoArray");
-    for (size_t i = 0; i < headings->getHeadingInfoCount(); ++i) {
-      const OdDgWordHeadingInfo info = headings->getHeadingInfo(i);
-      List entry("WordHeadingInfo");
-      addNumber(entry, "WordHeadingStyle", info.headingStyle);
-      writeRegion(info, entry, kDocumentRegions);
-      addNumber(entry, "WordHeadingSequenceNumber", info.sequenceNumber);
-      entries.items.emplace_back(entry);
-    }
-    to.items.emplace_back(entries);
-  }
 }
 
 List handlerDataOf(const Node& node) {
@@ -176,14 +74,7 @@ List handlerDataOf(const Node& node) {
   } else if (node.getType() != Node::kFolder) {
     List target(kKinds[node.getType()].element);
     target.items.emplace_back("xmlns", OdString(kNamespace));
-    if (auto* address = dynamic_cast<const OdDgURLLinkNode*>(&node))
-      addText(target, "URL", address->getUrl());
-    if (auto* file = dynamic_cast<const OdDgFileLinkNode*>(&node)) {
-      addText(target, "Moniker",
-              "<MSDocMoniker><FileName>" + file->getFileName() + "</FileName><FullPath>" +
-                  file->getFullPath() + "</FullPath></MSDocMoniker>");
-      writePlace(*file, target);
-    }
+    node.writeTarget(target);
     data.items.emplace_back(target);
   }
   return data;
@@ -233,7 +124,7 @@ bool OdDgDgnLinkNodeXAttribute::setXmlString(const OdString& xml) {
     if (const OdDgXmlProperty* const target = document.findProperty("HandlerData"))
       unknown->setHandlerData(contentOf(markupOf(*target), "HandlerData"));
   }
-  readTarget(document.getList("HandlerData").getList(kind->element), *node_);
+  node_->readTarget(document.getList("HandlerData").getList(kind->element));
   parentId_ = uint32_t(numberOf(data, "ParentAttrID"));
   childIds_.clear();
   for (const OdDgXmlProperty& child : data.getList("ChildList").items)

@@ -8,7 +8,9 @@
 #include "dgn/source/elements/OdDgValueList.h"
 #include "kit/runtime/OdString.h"
 
+class OdDgLinkFields;
 class OdDgLinkNode;
+class OdDgXmlPropertyList;
 using SharedLinkNode = std::shared_ptr<OdDgLinkNode>;
 
 // What kind of model or place a link names. Files hold a word; the text counts only for code 0.
@@ -18,9 +20,6 @@ struct OdDgLinkTargetType {
   enum : uint32_t { kBookmark = 1, kHeading = 2 };          // of regions of a document
   uint32_t code = kOther;
   OdString text;
-  bool operator==(const OdDgLinkTargetType& other) const {
-    return code == other.code && (code != kOther || text == other.text);
-  }
 };
 
 class OdDgLinkNode {
@@ -46,21 +45,25 @@ class OdDgLinkNode {
   ODDG_PLAIN(OdString, Source, source_)
   virtual SharedLinkNode clone() const = 0;  // with all below it
   bool isEqual(const SharedLinkNode& other) const;
+  // What it points to, as the parts of an XML element.
+  void readTarget(const OdDgXmlPropertyList& from);
+  void writeTarget(OdDgXmlPropertyList& to) const;
 
  protected:
-  virtual bool hasSameTarget(const OdDgLinkNode& ofSameType) const = 0;
+  virtual bool hasSameTarget(const OdDgLinkNode& ofSameType) const;
+  virtual void fields(OdDgLinkFields f) = 0;
 
  private:
   OdString name_, source_;
   bool valid_ = true;
 };
 
-#define ODDG_LINK_NODE(Class, type)                                  \
- protected:                                                          \
-  bool hasSameTarget(const OdDgLinkNode& ofSameType) const override; \
-                                                                     \
- public:                                                             \
-  Type getType() const override { return type; }                     \
+#define ODDG_LINK_NODE(Class, type)              \
+ protected:                                      \
+  void fields(OdDgLinkFields f) override;        \
+                                                 \
+ public:                                         \
+  Type getType() const override { return type; } \
   SharedLinkNode clone() const override { return std::make_shared<Class>(*this); }
 
 // Of a kind that we don't know: it keeps what a file says of it.
@@ -68,6 +71,9 @@ class OdDgUnknownLinkNode : public OdDgLinkNode {
   ODDG_LINK_NODE(OdDgUnknownLinkNode, kUnknown)
   ODDG_PLAIN(OdString, HandlerName, handlerName_)
   ODDG_PLAIN(OdString, HandlerData, handlerData_)  // XML
+
+ protected:
+  bool hasSameTarget(const OdDgLinkNode& ofSameType) const override;
 
  private:
   OdString handlerName_, handlerData_;
@@ -82,6 +88,9 @@ class OdDgFolderLinkNode : public OdDgLinkNode {
   size_t getChildCount() const { return children_.size(); }
   SharedLinkNode getChild(size_t index) const { return children_.getAt(index); }  // or null
   void addChild(const SharedLinkNode& child);                                     // unless null
+
+ protected:
+  bool hasSameTarget(const OdDgLinkNode& ofSameType) const override;
 
  private:
   OdDgValueList<SharedLinkNode> children_;
@@ -121,9 +130,9 @@ class OdDgLinkRegion {
   ODDG_PLAIN(OdString, RegionName, regionName_)
   ODDG_PLAIN(uint32_t, RegionType, type_.code)
   ODDG_PLAIN(OdString, RegionTypeName, type_.text)
-  bool isSameRegion(const OdDgLinkRegion& other) const {
-    return regionName_ == other.regionName_ && type_ == other.type_;
-  }
+
+ protected:
+  void regionFields(OdDgLinkFields f, const char* const (&types)[2]);
 
  private:
   OdString regionName_;
@@ -152,16 +161,12 @@ class OdDgExcelSheetLinkNode : public OdDgFileLinkNode {
 
 struct OdDgPdfRegionInfo : OdDgLinkRegion {
   int32_t sequenceNumber = 0;
-  bool operator==(const OdDgPdfRegionInfo& other) const {
-    return isSameRegion(other) && sequenceNumber == other.sequenceNumber;
-  }
+  void fields(OdDgLinkFields f);
 };
 
 struct OdDgWordHeadingInfo : OdDgPdfRegionInfo {
   int32_t headingStyle = 0;
-  bool operator==(const OdDgWordHeadingInfo& other) const {
-    return OdDgPdfRegionInfo::operator==(other) && headingStyle == other.headingStyle;
-  }
+  void fields(OdDgLinkFields f);
 };
 
 class OdDgPdfRegionLinkNode : public OdDgFileLinkNode {

@@ -1,4 +1,5 @@
-// A count, then for each clip a head of 56 bytes and the packed records of its element.
+// A count, then for each clip a head and the packed records of its element. An entry whose kind is
+// 0 has no element and ends behind that word.
 #include "dgn/source/xattributes/OdDgRasterClipXAttribute.h"
 
 #include <algorithm>
@@ -12,23 +13,27 @@ ODRX_DEFINE(OdDgRasterClipXAttribute)
 
 namespace {
 
-constexpr uint64_t kHeadSize = 56, kCountedOfHead = 16;
+constexpr uint64_t kShortestEntry = 36, kCountedOfHead = 16;
 
 // Up to the packed bytes, whose size it answers.
 uint64_t headFields(OdDgFiler& f, RasterClipEntry& clip, uint64_t packedSize) {
   constexpr uint32_t kBoundary = 1, kMask = 2;
   uint32_t role = clip.isMask ? kMask : kBoundary;
   uint64_t size = packedSize + kCountedOfHead;
-  for (int i = 0; i < 4; ++i) f.constant<uint32_t>(1);
+  f.constant<uint32_t>(1);
+  f.constant<uint32_t>(1);
+  f.u32(clip.word);
+  f.constant<uint32_t>(1);
   f.u32(role);
   f.constant<uint32_t>(1);
   f.constant<uint64_t>(0);
   f.u32(clip.clipKindWord);
+  clip.isMask = role != kBoundary;
+  if (!clip.clipKindWord) return 0;
   f.u32(size);
   f.constant<uint32_t>(0);
   f.constant<uint32_t>(3);
   f.constant<uint64_t>(0);
-  clip.isMask = role != kBoundary;
   return size - std::min(size, kCountedOfHead);
 }
 
@@ -46,6 +51,18 @@ OdDgElementPtr readClipElement(OdByteReader& records, int depth, uint64_t& recor
   while (recordCount < last && records.left() >= kShortestRecord)
     element->components()->append(readClipElement(records, depth + 1, recordCount));
   return element;
+}
+
+// One that can't be read stays as it is stored.
+void unpackElement(OdByteReader packed, RasterClipEntry& clip, uint64_t& allowed) try {
+  const uint64_t limit = std::exchange(allowed, allowed / 2);  // what a failure costs
+  const std::vector<uint8_t> bytes = uncompressToString(packed, limit);
+  allowed = limit - std::min<uint64_t>(limit, bytes.size());
+  OdByteReader records(bytes);
+  uint64_t recordCount = 0;
+  clip.clipElement = readClipElement(records, 0, recordCount);
+} catch (const OdError&) {
+  clip.unreadData.assign(packed.data(), packed.data() + packed.size());
 }
 
 // The core knows shapes by their fields: a count, four more bytes, and the points.
@@ -98,19 +115,10 @@ void OdDgRasterClipXAttribute::readData(OdByteReader payload, OdDgDatabase*) {
   OdDgFiler f(payload);
   uint64_t allowed = OdDgLimits::kUnpackedRasterClips;
   const uint32_t count = f.in().u32();
-  for (uint64_t left = f.in().checkedCount(count, kHeadSize); left; --left) {
+  for (uint64_t left = f.in().checkedCount(count, kShortestEntry); left; --left) {
     RasterClipEntry clip;
     const OdByteReader packed = f.in().part(headFields(f, clip, 0));
-    try {
-      const uint64_t limit = std::exchange(allowed, allowed / 2);  // what a failure costs
-      const std::vector<uint8_t> bytes = uncompressToString(packed, limit);
-      allowed = limit - std::min<uint64_t>(limit, bytes.size());
-      OdByteReader records(bytes);
-      uint64_t recordCount = 0;
-      clip.clipElement = readClipElement(records, 0, recordCount);
-    } catch (const OdError&) {
-      clip.unreadData.assign(packed.data(), packed.data() + packed.size());
-    }
+    if (clip.clipKindWord) unpackElement(packed, clip, allowed);
     addClip(std::move(clip));
   }
 }
@@ -126,7 +134,7 @@ void OdDgRasterClipXAttribute::writeData(OdByteWriter& payload) {
       const std::vector<uint8_t> records = writeElementWithComponents(*clip.clipElement);
       packed = compressToString(records.data(), records.size());
     }
-    if (packed.empty()) continue;
+    if (packed.empty() && clip.clipKindWord) continue;
     headFields(f, clip, packed.size());
     f.rest(packed);
     payload.patch(countAt, ++count);

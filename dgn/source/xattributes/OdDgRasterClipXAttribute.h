@@ -5,9 +5,10 @@
 
 struct RasterClipEntry {
   uint32_t clipId = 0;
-  OdDgElementPtr clipElement;  // null for a damaged one
+  OdDgElementPtr clipElement;  // null for a damaged one, and for the kind 0
   bool isMask = false;
   uint32_t clipKindWord = 192;
+  uint32_t word = 1;                // carried
   std::vector<uint8_t> unreadData;  // of a damaged one, as packed; written while it has no element
 };
 

@@ -353,6 +353,17 @@ TEST_F(Cells, SharedOnesThatFaceTheViewKeepTheirPlaceAndSize) {
   reference->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(2)));
   reference->setPropertyBit12(true);
   EXPECT_TRUE(isNear(drawn(*reference, database).at(0).points, {{5, 6, 0}, {7, 6, 0}}));
+
+  // In a view that is turned by a quarter, it is measured where that view shows it.
+  OdDgViewPtr view;
+  database->getViewGroupTable()->forEach(kOdDgForRead, [&](OdDgElement& group) {
+    group.components()->forEach(kOdDgForWrite, [&](OdDgElement& e) { view = OdDgView::cast(&e); });
+  });
+  view->setRotation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
+  OdGeExtents3d box;
+  ASSERT_EQ(reference->getGeomExtentsInPlane(view->elementId(), box), eOk);
+  EXPECT_TRUE(box.min.isEqualTo({5, 4, 0}));
+  EXPECT_TRUE(box.max.isEqualTo({5, 6, 0}));
 }
 
 // Thirty cells, each of which shows the next one twice.

@@ -144,12 +144,14 @@ TEST_F(DimensionDrawings, AFontThatTheDesignLacksMayStayButNotCome) {
 TEST_F(DimensionDrawings, StackedLinesStartAtTheFirstPoint) {
   const OdDgDimensionPtr d =
       dimension(OdDgDimension::kStackedLocation, {{0, 0, 0}, {20, 0, 0}, {40, 0, 0}}, 2);
-  OdDgDimGeometry g = d->getGeometry();
-  g.stackOffset = 5;
-  d->setGeometry(g);
-  const std::vector<Drawn> all = drawing(d);
-  EXPECT_TRUE(hasLine(all, {{0, 2, 0}, {20, 2, 0}}));
-  EXPECT_TRUE(hasLine(all, {{0, 7, 0}, {40, 7, 0}}));
+  for (const double step : {5, -5}) {
+    OdDgDimGeometry g = d->getGeometry();
+    g.stackOffset = step;
+    d->setGeometry(g);
+    const std::vector<Drawn> all = drawing(d);
+    EXPECT_TRUE(hasLine(all, {{0, 2, 0}, {20, 2, 0}}));
+    EXPECT_TRUE(hasLine(all, {{0, 2 + step, 0}, {40, 2 + step, 0}}));
+  }
 }
 
 TEST_F(DimensionDrawings, ATextPlacedByHandStaysWhereItHasRoom) {

@@ -56,6 +56,26 @@ TEST_F(RealTexts, NodesAreLaidOutAsTheirFilesHaveThem) {
   }
 }
 
+// The parts of a fraction are moved by offsets of their own.
+TEST_F(RealTexts, FractionsStayWhenTheyAreLaidOutAgain) {
+  REQUIRE_SAMPLE(path, "dgn/dimension-fractions.dgn");
+  int count = 0;
+  for (const auto& node : allOf<OdDgTextNode>(path)) {
+    std::vector<std::pair<OdDgTextPtr, OdGePoint3d>> parts;
+    node->components()->forEachOf<OdDgText>(kOdDgForRead, [&](OdDgText& text) {
+      if (text.getFractionSection() && text.getOffsetFlag())
+        parts.emplace_back(&text, text.getOrigin());
+    });
+    node->layoutLines(int(node->getJustification()));
+    for (const auto& [text, before] : parts) {
+      const OdGeVector3d moved = node->getAxes().inverse() * (text->getOrigin() - before);
+      EXPECT_NEAR(moved.y, 0, node->getHeightMultiplier() / 50) << qPrintable(text->getText());
+      ++count;
+    }
+  }
+  EXPECT_GT(count, 20);
+}
+
 TEST_F(RealTexts, TextsAndMultilinesExplode) {
   for (const char* name : {"dgn/text-nodes.dgn", "dgn/multilines.dgn", "dgn/note.dgn"}) {
     REQUIRE_SAMPLE(path, name);

@@ -430,6 +430,13 @@ TEST_P(Texts, ArePlacedByTheirJustification) {
     EXPECT_TRUE(e->getOrigin().isEqualTo({1 + 2 * c.y, 1 - 8 * c.x, 0})) << c.code;
     EXPECT_TRUE(e->getPosition().isEqualTo({1, 1, 0}));
   }
+
+  // A column hangs from its position, whatever the side.
+  e->setVerticalFlag(true);
+  for (const uint32_t code : {0, 6, 12}) {
+    e->setJustification(code);
+    EXPECT_TRUE(e->getPosition().isEqualTo(e->getOrigin())) << code;
+  }
 }
 
 TEST_F(Texts, LaidFlatTheyStandWhereTheyStood) {

@@ -108,8 +108,8 @@ OdSmartPtr<OdDgDgnLinkNodeXAttribute> throughBytes(OdDgDgnLinkNodeXAttribute& li
 
 TEST_F(Payloads, AnEditedLinkKeepsWhatWeDontKnowOfIt) {
   const OdString file =
-      "<Moniker>&lt;MSDocMoniker&gt;&lt;FileName&gt;a.pdf&lt;/FileName&gt;&lt;/MSDocMoniker&gt;"
-      "</Moniker>";
+      "<Moniker>&lt;MSDocMoniker&gt;&lt;FileName isRelative=&quot;true&quot;&gt;a.pdf"
+      "&lt;/FileName&gt;&lt;/MSDocMoniker&gt;</Moniker>";
   const OdString region = "<RegionName>Old</RegionName><RegionType>Bookmark</RegionType>";
   const std::tuple<OdDgLinkNode::Type, OdString, OdString, OdString> cases[] = {
       {OdDgLinkNode::kUnknown, "Drawing", "DrawingRegionLink", region},
@@ -155,6 +155,22 @@ TEST_F(Payloads, AnEditedLinkKeepsWhatWeDontKnowOfIt) {
                 !source.isEmpty() || type == OdDgLinkNode::kUnknown);
     }
   }
+}
+
+// The names stand in a document within the text of another one.
+TEST_F(Payloads, LinkedFilesMayHaveAnyName) {
+  OdDgDgnLinkNodeXAttribute link;
+  ASSERT_TRUE(link.setXmlString(
+      "<DgnLinkNode><NodeData><Name>Pipes</Name><Handler>FileLink</Handler><ParentAttrID>1"
+      "</ParentAttrID></NodeData><HandlerData><FileLink><Moniker>&lt;MSDocMoniker&gt;&lt;FileName"
+      "&gt;Pipe&amp;amp;Support.dgn&lt;/FileName&gt;&lt;/MSDocMoniker&gt;</Moniker></FileLink>"
+      "</HandlerData></DgnLinkNode>"));
+  auto& file = static_cast<OdDgFileLinkNode&>(*link.getLinkNode());
+  EXPECT_EQ(file.getFileName(), "Pipe&Support.dgn");
+  file.setFullPath("C:/<A & B>/Pipe&Support.dgn");
+  const auto again = throughBytes(link);
+  EXPECT_TRUE(again->getXmlString().contains("Pipe&amp;amp;Support.dgn"));
+  EXPECT_TRUE(file.isEqual(again->getLinkNode()));
 }
 
 TEST_F(Payloads, RealTreesOfLinksAreStoredAgainWithoutLoss) {
@@ -249,6 +265,14 @@ TEST_F(Payloads, ClipsOfARasterComeBackAsElements) {
   OdGeExtents3d extents;
   again.getClip(1).clipElement->getGeomExtents(extents);
   EXPECT_EQ(extents.max, OdGePoint3d(2, 2, 0));
+
+  // One without an element, as it stands in files.
+  const Bytes empty = Bytes().u32({1, 1, 1, 0, 1, 1, 1, 0, 0, 0});
+  again.readData(OdByteReader(empty), nullptr);
+  EXPECT_FALSE(again.getClip(0).clipElement);
+  out.bytes.clear();
+  again.writeData(out);
+  EXPECT_EQ(out.bytes, empty);
 }
 
 // What they write themselves, not what they keep of the file.
