@@ -295,19 +295,53 @@ std::vector<OdGe::CutCorner> OdGe::triangulate(const OdGePoint3dArray& corners,
   return triangles;
 }
 
+// Whether the point lies on the edge from corner i; else whether the edge passes it on the left.
+static bool meetsEdge(const OdGePoint2d& p, const OdGePoint2dArray& polygon, int i,
+                      double xTolerance, double yTolerance, bool& inside) {
+  const OdGePoint2d &a = polygon.at(i), &b = polygon.at((i + 1) % polygon.size());
+  const bool between =
+      p.x >= std::min(a.x, b.x) - xTolerance && p.x <= std::max(a.x, b.x) + xTolerance &&
+      p.y >= std::min(a.y, b.y) - yTolerance && p.y <= std::max(a.y, b.y) + yTolerance;
+  const double dx = b.x - a.x, dy = b.y - a.y, side = dx * (p.y - a.y) - dy * (p.x - a.x);
+  if (between && (std::fabs(side) <= std::fabs(dx) * yTolerance + std::fabs(dy) * xTolerance))
+    return true;
+  if ((a.y > p.y) != (b.y > p.y) && (side > 0) == (dy > 0)) inside = !inside;
+  return false;
+}
+
 OdGe::Location OdGe::locate(const OdGePoint2d& p, const OdGePoint2dArray& polygon,
                             double xTolerance, double yTolerance) {
   bool inside = false;
-  for (int i = 0; i < polygon.size(); ++i) {
-    const OdGePoint2d &a = polygon.at(i), &b = polygon.at((i + 1) % polygon.size());
-    const bool between =
-        p.x >= std::min(a.x, b.x) - xTolerance && p.x <= std::max(a.x, b.x) + xTolerance &&
-        p.y >= std::min(a.y, b.y) - yTolerance && p.y <= std::max(a.y, b.y) + yTolerance;
-    const double dx = b.x - a.x, dy = b.y - a.y, side = dx * (p.y - a.y) - dy * (p.x - a.x);
-    if (between && (std::fabs(side) <= std::fabs(dx) * yTolerance + std::fabs(dy) * xTolerance))
-      return kOnOutline;
-    if ((a.y > p.y) != (b.y > p.y) && (side > 0) == (dy > 0)) inside = !inside;
+  for (int i = 0; i < polygon.size(); ++i)
+    if (meetsEdge(p, polygon, i, xTolerance, yTolerance, inside)) return kOnOutline;
+  return inside ? kInside : kOutside;
+}
+
+OdGe::Outline::Outline(const OdGePoint2dArray& polygon)
+    : polygon_(polygon), bands_(size_t(std::sqrt(polygon.size())) + 1) {
+  if (polygon.isEmpty()) return;
+  const auto [lowest, highest] =
+      std::minmax_element(polygon_.begin(), polygon_.end(),
+                          [](const OdGePoint2d& a, const OdGePoint2d& b) { return a.y < b.y; });
+  low_ = lowest->y;
+  height_ = highest->y - low_;
+  for (int i = 0; i < polygon_.size(); ++i) {
+    const auto [low, high] =
+        std::minmax(polygon_.at(i).y, polygon_.at((i + 1) % polygon_.size()).y);
+    for (size_t band = bandOf(low - kGeTol); band <= bandOf(high + kGeTol); ++band)
+      bands_[band].push_back(i);
   }
+}
+
+size_t OdGe::Outline::bandOf(double y) const {
+  const double band = (y - low_) / height_ * double(bands_.size());
+  return band > 0 ? size_t(std::min(band, double(bands_.size() - 1))) : 0;
+}
+
+OdGe::Location OdGe::Outline::locate(const OdGePoint2d& p) const {
+  bool inside = false;
+  for (int i : bands_[bandOf(p.y)])
+    if (meetsEdge(p, polygon_, i, kGeTol, kGeTol, inside)) return kOnOutline;
   return inside ? kInside : kOutside;
 }
 

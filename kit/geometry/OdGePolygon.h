@@ -40,6 +40,19 @@ class OdGeArea {
 namespace OdGe {
 enum Location { kInside, kOnOutline, kOutside };
 
+// A polygon that is asked about many points: each looks at the edges at its own y alone.
+class Outline {
+ public:
+  explicit Outline(const OdGePoint2dArray& polygon);
+  Location locate(const OdGePoint2d& p) const;  // as the function does
+
+ private:
+  size_t bandOf(double y) const;
+  OdGePoint2dArray polygon_;
+  double low_ = 0, height_ = 0;
+  std::vector<std::vector<int>> bands_;  // the edges of each
+};
+
 // Cuts a face with holes, given by vertex indices, into triangles over the same vertices; appends
 // three indices for each, in the direction of the face.
 void triangulate(const OdGePoint2dArray& vertices, const OdArray<int>& face,

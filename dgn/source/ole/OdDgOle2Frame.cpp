@@ -28,6 +28,12 @@ OdSmartPtr<OdDgOleLinkage> firstSettings() {
   return linkage;
 }
 
+double unitsPerMasterUnit(const OdDgModel& model) {
+  const OdDgModelUnitDescription unit = model.getMasterUnit();
+  const double units = kObjectUnitsPerMetre / unit.numerator * unit.denominator;
+  return std::isnormal(units) && units > 0 ? units : 1;
+}
+
 }  // namespace
 
 // --- settings
@@ -157,14 +163,30 @@ void OdDgOle2Frame::prepareAttachedData() {
 
 // --- as an element
 
+void OdDgOle2Frame::fields(OdDgFiler& f) {
+  OdDgCellHeader::fields(f);
+  if (f.filerKind() == f.kWblockClone) f.real(unitsFactor_);
+}
+
+// A new frame keeps its sizes. Those of files come in UORs, and are scaled with their model.
+void OdDgOle2Frame::onOwnerChanged(OdDgElement& owner) {
+  OdDgCellHeader::onOwnerChanged(owner);
+  const auto model = OdDgModel::cast(&owner);
+  if (!model || model->getWorkingUnit() == OdDgModelUnitKind::kUors) return;
+  const double before = std::exchange(
+      unitsFactor_, is3dForm() ? model->getUORsPerWorkingUnit() : unitsPerMasterUnit(*model));
+  if (before == unitsFactor_) return;
+  const auto settings = this->settings();
+  setObjectWidth(settings->getWidth() / before);
+  setObjectHeight(settings->getHeight() / before);
+}
+
 void OdDgOle2Frame::scaleOwn(double factor) {
   OdDgCellHeader::scaleOwn(factor);
   if (is3dForm()) {
     if (factor > 0) unitsFactor_ /= factor;
   } else if (const OdDgModelPtr model = odDgModelOf(*this)) {
-    const OdDgModelUnitDescription unit = model->getMasterUnit();
-    const double perUnit = kObjectUnitsPerMetre / unit.numerator * unit.denominator;
-    unitsFactor_ = std::isnormal(perUnit) && perUnit > 0 ? perUnit : 1;
+    unitsFactor_ = unitsPerMasterUnit(*model);
   }
 }
 

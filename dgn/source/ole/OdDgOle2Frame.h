@@ -64,7 +64,9 @@ class OdDgOle2Frame : public OdDgCellHeader {
   void copyFrom(const OdRxObject* source) override;
 
  protected:
+  void fields(OdDgFiler& f) override;
   void scaleOwn(double factor) override;
+  void onOwnerChanged(OdDgElement& owner) override;
   void prepareAttachedData() override;
   void attachedDataLoaded() override { handler_ = nullptr; }
 

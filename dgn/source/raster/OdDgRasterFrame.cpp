@@ -54,7 +54,7 @@ OdResult OdDgRasterFrame::getGeomExtentsOwn(OdGeExtents3d& extents) const {
 OdResult OdDgRasterFrame::getGeomExtentsInPlaneOwn(OdDgElementId view,
                                                    OdGeExtents3d& extents) const {
   const auto attachment = getRasterReferenceId().open<OdDgRasterAttachmentHeader>();
-  if (!attachment) return eInvalidExtents;
+  if (!attachment || !attachment->getImage()) return eInvalidExtents;  // the range stays as it is
   extents = attachment->getImageExtents(view, getPropertyBit12());
   return eOk;
 }

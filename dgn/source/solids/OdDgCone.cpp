@@ -67,7 +67,7 @@ OdResult OdDgCone::explodeOwn(std::vector<OdDgElementPtr>& into) const {
 OdDgElementPtr OdDgCone::convertTo(bool is3d) const {
   if (is3d) return this;
   std::vector<OdDgElementPtr> parts;
-  explode(parts);
+  if (explode(parts) != eOk) return toFlatCell(*this, {});
   return toFlatCell(*this, {parts[0], parts[1], parts[2], parts[4]});
 }
 

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "dgn/source/OdDgLimits.h"
+#include "kit/geometry/OdGePolygon.h"
 #include "kit/runtime/OdError.h"
 
 namespace {
@@ -109,37 +110,6 @@ struct Bands {
   }
 };
 
-// A closed contour that is asked about many points: each looks at the edges at its own y alone.
-class Enclosure {
- public:
-  explicit Enclosure(const OdGePoint3dArray& line) : line_(line) {
-    for (const OdGePoint3d& p : line) box.addPoint(p);
-    bands_ = {box.min.y, box.max.y, size_t(std::sqrt(line.size())) + 1};
-    edges_.resize(bands_.count);
-    for (int i = 1; i < line.size(); ++i) {
-      const auto [low, high] = std::minmax(line[i - 1].y, line[i].y);
-      for (size_t band = bands_.of(low); band <= bands_.of(high); ++band) edges_[band].push_back(i);
-    }
-  }
-  // The vertices that lie on a contour are among its points.
-  bool holds(const OdGePoint3d& p) const {
-    bool isInside = false;
-    for (int i : edges_[bands_.of(p.y)]) {
-      const OdGePoint3d &a = line_[i - 1], &b = line_[i];
-      if (a.convert2d().isEqualTo(p.convert2d())) return false;
-      if ((a.y > p.y) != (b.y > p.y))
-        isInside ^= p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y);
-    }
-    return isInside;
-  }
-  OdGeExtents3d box;
-
- private:
-  const OdGePoint3dArray& line_;
-  Bands bands_;
-  std::vector<std::vector<int>> edges_;
-};
-
 // The points in columns, each sorted by y.
 class Ground {
  public:
@@ -149,13 +119,19 @@ class Ground {
     for (auto& column : columns_) std::sort(column.begin(), column.end(), isBelow);
   }
   bool isDepression(const OdGePoint3dArray& contour) const {
-    const Enclosure inside(contour);
+    OdGePoint2dArray plan;
+    OdGeExtents3d box;
+    for (const OdGePoint3d& p : contour) {
+      plan.append(p.convert2d());
+      box.addPoint(p);
+    }
+    const OdGe::Outline outline(plan);
     bool hasLower = false;
-    for (size_t i = bands_.of(inside.box.min.x); i <= bands_.of(inside.box.max.x); ++i) {
-      auto p = std::lower_bound(columns_[i].begin(), columns_[i].end(), inside.box.min, isBelow);
-      for (; p != columns_[i].end() && p->y <= inside.box.max.y; ++p) {
+    for (size_t i = bands_.of(box.min.x); i <= bands_.of(box.max.x); ++i) {
+      auto p = std::lower_bound(columns_[i].begin(), columns_[i].end(), box.min, isBelow);
+      for (; p != columns_[i].end() && p->y <= box.max.y; ++p) {
         const bool isLower = p->z < contour.first().z;
-        if ((isLower && hasLower) || !inside.holds(*p)) continue;
+        if ((isLower && hasLower) || outline.locate(p->convert2d()) != OdGe::kInside) continue;
         if (!isLower) return false;
         hasLower = true;
       }

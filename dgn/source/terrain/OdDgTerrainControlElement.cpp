@@ -228,30 +228,41 @@ void Control::attachedDataLoaded() {
   name_ = name ? name->getString() : OdString();
   const auto transformation = findXAttribute<OdDgTerrainTransformationXAttribute>();
   transformation_ = transformation ? transformation->getTransformation() : OdGeMatrix3d();
-  changed_ = 0;
   if (contents.isDamaged) warn("is damaged: parts of it are missing");
 }
 
+void Control::fields(OdDgFiler& f) {
+  if (f.filerKind() != OdDgFiler::kFile)
+    f.u32(changed_);
+  else if (f.reading())
+    changed_ = 0;
+  f.rest(record_);
+}
+
 void Control::prepareAttachedData() {
-  uint32_t changed = std::exchange(changed_, 0);
-  if (!changed) return;
-  if (changed & kName)
+  const bool isForFile = std::exchange(isForFile_, false);
+  if (!changed_) return;
+  if (changed_ & kName)
     change<OdDgTerrainStringXAttribute>(*this, [this](auto& x) { x.setString(name_); });
-  if (changed & kTransformation)
+  if (changed_ & kTransformation)
     change<OdDgTerrainTransformationXAttribute>(
         *this, [this](auto& x) { x.setTransformation(transformation_); });
-  if (changed & kVertices) {
-    surface_.cleanUp();
-    derived_ = {};
-    OdDgTerrainStorage::writeVertices(surface_, *this);
+
+  OdDgTerrainSurface surface = surface_;
+  OdDgVertexIndices boundary = getBoundary();
+  if (changed_ & kVertices) {
+    if (isForFile) {
+      surface.cleanUp();
+      boundary = surface.boundary();
+    }
+    OdDgTerrainStorage::writeVertices(surface, *this);
   }
-  if (changed & kTriangles && OdDgTerrainStorage::writeTriangles(surface_, getBoundary(), *this))
-    derived_ = {derived_.boundary, {}, {}, {}, {}};
+  if (changed_ & kTriangles) OdDgTerrainStorage::writeTriangles(surface, boundary, *this);
   // They name vertices, and one may be the boundary.
-  if (changed & (kVertices | kTriangles | kFeatures))
-    OdDgTerrainStorage::writeFeatures(surface_, getBoundary(), *this);
-  if (changed & kSummary)
-    OdDgTerrainStorage::writeSummary(surface_, getBoundary(), settings_, *this);
+  if (changed_ & kSurface) OdDgTerrainStorage::writeFeatures(surface, boundary, *this);
+  if (changed_ & (kSurface | kSummary))
+    OdDgTerrainStorage::writeSummary(surface, boundary, settings_, *this);
+  changed_ &= kSurface;
 
   odDgEnsureExtendedType(*this, kDgTerrainControlType);
   if (!getXAttributes(kMarkHandlerId).empty()) return;

@@ -2,7 +2,7 @@
 // OdDgTerrain places it in a model and draws it.
 //
 // What follows from the surface is found when it is asked for, and kept until the surface changes.
-// Writing the element after new vertices removes those that nothing uses and renumbers the others.
+// A file gets new vertices without those that nothing uses, and sorted; the element keeps its own.
 #pragma once
 
 #include <optional>
@@ -64,9 +64,10 @@ class OdDgTerrainControlElement : public OdDgElement {
   void copyFrom(const OdRxObject* source) override;
 
  protected:
-  void fields(OdDgFiler& f) override { f.rest(record_); }
+  void fields(OdDgFiler& f) override;
   void attachedDataLoaded() override;
   void prepareAttachedData() override;
+  void prepareForFile() override { isForFile_ = true; }
 
  private:
   friend class OdDgTerrain;
@@ -86,9 +87,13 @@ class OdDgTerrainControlElement : public OdDgElement {
     kVertices = 4,
     kTriangles = 8,
     kFeatures = 16,
-    kSummary = 32
+    kSummary = 32,
+    kSurface = kVertices | kTriangles | kFeatures
   };
-  uint32_t changed_ = UINT32_MAX;  // the parts that the XAttributes don't hold yet
+  // The parts that the XAttributes don't hold yet. Those of the surface stay: what goes into a file
+  // isn't what goes into a copy.
+  uint32_t changed_ = UINT32_MAX;
+  bool isForFile_ = false;
 
   mutable OdDgElementId terrain_;
   mutable struct Derived {

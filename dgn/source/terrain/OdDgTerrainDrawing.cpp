@@ -21,6 +21,9 @@ using Options = OdDgTerrainOptions;
 using Marks = OdDgTerrainMarkOptions;
 using FeatureType = OdDgTerrainFeatureType;
 
+// Placements may flatten a terrain.
+OdGeVector3d directionOf(OdGeVector3d v) { return v.normalizeSafe(0) ? v : OdGeVector3d::kZAxis; }
+
 // Where water runs on a triangle.
 struct Slope {
   OdGePoint3d centre;
@@ -28,17 +31,16 @@ struct Slope {
 
   OdGeVector3d across() const { return normal.cross(down); }
   Slope transformed(const OdGeMatrix3d& m) const {
-    return {m * centre, (m * down).normal(), (m * normal).normal()};
+    return {m * centre, directionOf(m * down), directionOf(m * normal)};
   }
 };
 
 std::optional<Slope> slopeOf(const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c) {
   if (std::fabs(a.z - b.z) <= kGeTol && std::fabs(a.z - c.z) <= kGeTol) return {};
-  const OdGeVector3d normal = (b - a).normal().cross((c - a).normal());
-  if (normal.isZeroLength()) return {};
-  const OdGeVector3d level = normal.normal().cross(OdGeVector3d::kZAxis);
-  if (level.isZeroLength()) return {};
-  return Slope{a + ((b - a) + (c - a)) / 3, normal.normal().cross(level.normal()), normal.normal()};
+  const OdGeVector3d normal = odDgTriangleNormal(a, b, c);
+  OdGeVector3d level = normal.cross(OdGeVector3d::kZAxis);
+  if (!level.normalizeSafe()) return {};
+  return Slope{a + ((b - a) + (c - a)) / 3, normal.cross(level), normal};
 }
 
 class Drawing {
@@ -167,7 +169,7 @@ void Drawing::drawTriangles(const OdDgTerrainOptionsTriangles& options) {
   }
   OdGiVertexData data;
   for (const OdGeVector3d& normal : control_.getVertexNormals())
-    data.normals.push_back((placement_ * normal).normal());
+    data.normals.push_back(directionOf(placement_ * normal));
   draw_.geometry().shell(vertices_.size(), vertices_.getPtr(), int(faces.size()), faces.data(),
                          nullptr, nullptr, &data);
 }
@@ -239,6 +241,7 @@ OdGiTextStyle Drawing::styleOfArrows(double height) const {
 }
 
 void Drawing::drawFlowArrows(const Marks& options) {
+  if (placement_.scale() == 0) return;
   const double size = options.getScale().x;
   const OdDgSharedCellDefinitionPtr cell = findCell(options);
   const OdGiTextStyle style = styleOfArrows(placement_.scale() * size);

@@ -16,9 +16,8 @@ struct Wedge {
   bool operator<(const Wedge& other) const { return before < other.before; }
 };
 
-// Fans that end at a gap first, then those that close. False where triangles overlap, or turn in
-// different directions.
-bool appendRing(Wedge* first, Wedge* last, std::vector<uint32_t>& ring) {
+// Fans that end at a gap first, then those that close.
+void appendRing(Wedge* first, Wedge* last, std::vector<uint32_t>& ring) {
   const auto startingAt = [=](uint32_t neighbour) {
     Wedge* const found = std::lower_bound(first, last, Wedge{neighbour, 0, false});
     return found != last && found->before == neighbour ? found : nullptr;
@@ -27,10 +26,6 @@ bool appendRing(Wedge* first, Wedge* last, std::vector<uint32_t>& ring) {
   std::vector<uint32_t> reached;
   for (const Wedge* w = first; w != last; ++w) reached.push_back(w->after);
   std::sort(reached.begin(), reached.end());
-  const bool isSound = std::adjacent_find(reached.begin(), reached.end()) == reached.end() &&
-                       std::adjacent_find(first, last, [](const Wedge& a, const Wedge& b) {
-                         return !(a < b);
-                       }) == last;
 
   for (bool atGap : {true, false})
     for (Wedge* start = first; start != last; ++start) {
@@ -45,7 +40,6 @@ bool appendRing(Wedge* first, Wedge* last, std::vector<uint32_t>& ring) {
         if (!w) ring.push_back(after);
       }
     }
-  return isSound;
 }
 
 bool isProper(const OdDgTerrainTriangle& t) {
@@ -53,30 +47,19 @@ bool isProper(const OdDgTerrainTriangle& t) {
   return a != b && b != c && c != a;
 }
 
-bool runsAgainst(const OdDgTerrainTriangle& t, const OdDgVertexIndices& loop) {
-  for (size_t i = 0; loop.size() == 4 && i < 3; ++i)
-    if (t.vertices[i] == loop[0] && t.vertices[(i + 1) % 3] == loop[2] &&
-        t.vertices[(i + 2) % 3] == loop[1])
-      return true;
-  return false;
+bool runsClockwise(const OdDgTerrainTriangle& t, const OdDgTerrainSurface& surface) {
+  const OdGePoint3d& a = surface.at(t.vertices[0]);
+  const OdGeVector3d along = surface.at(t.vertices[1]) - a, across = surface.at(t.vertices[2]) - a;
+  return along.x * across.y < along.y * across.x;
 }
 
 }  // namespace
 
 OdDgTerrainRings::OdDgTerrainRings(const OdDgTerrainSurface& surface) {
-  if (!build(surface.triangles, surface.vertexCount())) {
-    std::vector<OdDgTerrainTriangle> turned = surface.triangles;
-    for (OdDgTerrainTriangle& t : turned) {
-      auto& [a, b, c] = t.vertices;
-      if (odDgDoubleArea(surface.inPlan({a, b, c})) < 0) std::swap(b, c);
-    }
-    build(turned, surface.vertexCount());
-  }
-  sortRings();
-}
-
-bool OdDgTerrainRings::build(const std::vector<OdDgTerrainTriangle>& triangles,
-                             uint32_t vertexCount) {
+  std::vector<OdDgTerrainTriangle> triangles = surface.triangles;
+  for (OdDgTerrainTriangle& t : triangles)
+    if (runsClockwise(t, surface)) std::swap(t.vertices[1], t.vertices[2]);
+  const uint32_t vertexCount = surface.vertexCount();
   std::vector<size_t> ends(vertexCount + 1);
   for (const OdDgTerrainTriangle& t : triangles)
     for (uint32_t v : t.vertices) ends[v + 1] += isProper(t);
@@ -91,17 +74,13 @@ bool OdDgTerrainRings::build(const std::vector<OdDgTerrainTriangle>& triangles,
       if (v < b && v < c && beginnings[v] == kNowhere) beginnings[v] = b;
     }
 
-  neighbours_.clear();
-  starts_ = {0};
-  bool isSound = true;
   for (uint32_t v = 0; v < vertexCount; ++v) {
-    isSound &=
-        appendRing(wedges.data() + (v ? ends[v - 1] : 0), wedges.data() + ends[v], neighbours_);
+    appendRing(wedges.data() + (v ? ends[v - 1] : 0), wedges.data() + ends[v], neighbours_);
     const auto ring = neighbours_.begin() + starts_.back();
     std::rotate(ring, std::find(ring, neighbours_.end(), beginnings[v]), neighbours_.end());
     starts_.push_back(Place(neighbours_.size()));
   }
-  return isSound;
+  sortRings();
 }
 
 OdDgTerrainRings::OdDgTerrainRings(const std::vector<TerrainEdgeRecord>& edges,
@@ -149,8 +128,8 @@ OdDgTerrainRings::Place OdDgTerrainRings::behind(uint32_t vertex, uint32_t neigh
 }
 
 std::vector<OdDgTerrainTriangle> OdDgTerrainRings::triangles(
-    const OdDgVertexIndices& boundary) const {
-  std::vector<OdDgTerrainTriangle> found;
+    const OdDgTerrainSurface& surface) const {
+  std::vector<OdDgTerrainTriangle> found, clockwise;
   std::vector<bool> isUsed(neighbours_.size());
   for (uint32_t a = 0; a < ringCount(); ++a)
     for (Place toB = starts_[a]; toB < starts_[a + 1]; ++toB) {
@@ -164,12 +143,11 @@ std::vector<OdDgTerrainTriangle> OdDgTerrainRings::triangles(
       isUsed[toC] = isUsed[toA] = true;
 
       const OdDgTerrainTriangle triangle{{a, b, c}, true};
-      // A triangle that has no neighbours is found from both of its sides.
-      const bool isBack = !found.empty() && found.back().vertices == std::array{a, c, b};
-      if (isProper(triangle) && !isBack && !runsAgainst(triangle, boundary))
-        found.push_back(triangle);
+      if (isProper(triangle))
+        (runsClockwise(triangle, surface) ? clockwise : found).push_back(triangle);
     }
-  return found;
+  // Some programs may store a surface upside down.
+  return clockwise.size() > found.size() ? clockwise : found;
 }
 
 std::vector<TerrainEdgeRecord> OdDgTerrainRings::edges(
@@ -200,12 +178,12 @@ void odDgHideTerrainTriangles(OdDgTerrainSurface& surface) {
   using Type = OdDgTerrainFeatureType;
   std::unordered_map<uint32_t, size_t> lastIsland;  // both by their vertices
   std::unordered_map<uint32_t, std::vector<size_t>> gaps;
-  std::unordered_map<size_t, OdGePoint2dArray> outlines;
+  std::unordered_map<size_t, OdGe::Outline> outlines;
   for (size_t i = 0; i < surface.features.size(); ++i) {
     const Type type = surface.features[i].getFeatureType();
     const OdDgVertexIndices loop = surface.features[i].getVertexIndices();
     const bool isGap = type == Type::kHole || type == Type::kVoid;
-    if (type == Type::kIsland || isGap) outlines[i] = surface.inPlan(loop);
+    if (type == Type::kIsland || isGap) outlines.emplace(i, surface.inPlan(loop));
     for (uint32_t v : loop) {
       if (type == Type::kIsland) lastIsland[v] = i;
       if (isGap) gaps[v].push_back(i);
@@ -230,11 +208,11 @@ void odDgHideTerrainTriangles(OdDgTerrainSurface& surface) {
         corners[0] + ((corners[1] - corners[0]) + (corners[2] - corners[0])) / 3;
     if (island) {
       t.visible =
-          odDgDoubleArea(corners) == 0 || OdGe::locate(centre, outlines[*island]) == OdGe::kInside;
+          odDgDoubleArea(corners) == 0 || outlines.at(*island).locate(centre) == OdGe::kInside;
     } else {
       t.visible = std::none_of(own->second.begin(), own->second.end(), [&](size_t gap) {
         return liesOn(b, gap) && liesOn(c, gap) &&
-               OdGe::locate(centre, outlines[gap]) != OdGe::kOutside;
+               outlines.at(gap).locate(centre) != OdGe::kOutside;
       });
     }
   }

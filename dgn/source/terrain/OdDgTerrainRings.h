@@ -1,6 +1,7 @@
 // Files hold no triangles. They hold the ring of each vertex: its neighbours in the order in which
 // its triangles follow one another, c directly before b for a triangle (v, b, c). The triangles are
-// the faces with three sides that these rings enclose.
+// the faces with three sides that these rings enclose. Seen from above they run counter-clockwise,
+// and the outside runs clockwise.
 #pragma once
 
 #include "dgn/source/terrain/OdDgTerrainSurface.h"
@@ -14,8 +15,7 @@ class OdDgTerrainRings {
                    const std::vector<TerrainVertexTopologyRecord>& topology, uint32_t vertexCount);
   bool isDamaged() const { return isDamaged_; }
 
-  // The boundary tells the outside from a triangle, where it has three sides itself.
-  std::vector<OdDgTerrainTriangle> triangles(const OdDgVertexIndices& boundary) const;
+  std::vector<OdDgTerrainTriangle> triangles(const OdDgTerrainSurface& surface) const;
   // Also tells each vertex its first half-edge.
   std::vector<TerrainEdgeRecord> edges(std::vector<TerrainVertexTopologyRecord>& topology) const;
 
@@ -23,7 +23,6 @@ class OdDgTerrainRings {
   using Place = uint32_t;  // in the list of all neighbours
   static constexpr Place kNowhere = UINT32_MAX;
   uint32_t ringCount() const { return uint32_t(starts_.size() - 1); }
-  bool build(const std::vector<OdDgTerrainTriangle>& triangles, uint32_t vertexCount);
   void sortRings();
   Place find(uint32_t vertex, uint32_t neighbour) const;
   Place behind(uint32_t vertex, uint32_t neighbour) const;

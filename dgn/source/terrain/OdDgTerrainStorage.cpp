@@ -225,13 +225,11 @@ std::array<uint32_t, 3> sortedVertices(OdDgTerrainTriangle t) {
   return t.vertices;
 }
 
-bool addVoidsForGaps(OdDgTerrainSurface& surface,
+void addVoidsForGaps(OdDgTerrainSurface& surface,
                      const std::vector<OdDgTerrainTriangle>& enclosed) {
-  if (enclosed.size() == surface.triangles.size()) return false;
   std::vector<std::array<uint32_t, 3>> own;
   for (const OdDgTerrainTriangle& t : surface.triangles) own.push_back(sortedVertices(t));
   std::sort(own.begin(), own.end());
-  const size_t before = surface.features.size();
   for (const OdDgTerrainTriangle& t : enclosed) {
     if (std::binary_search(own.begin(), own.end(), sortedVertices(t))) continue;
     OdDgTerrainFeature& gap = surface.features.emplace_back();
@@ -239,7 +237,6 @@ bool addVoidsForGaps(OdDgTerrainSurface& surface,
     gap.setVertexIndices({t.vertices[0], t.vertices[1], t.vertices[2], t.vertices[0]});
     surface.triangles.push_back({t.vertices, false});
   }
-  return surface.features.size() > before;
 }
 
 }  // namespace
@@ -251,7 +248,7 @@ void writeVertices(const OdDgTerrainSurface& surface, OdDgAttachedData& to) {
   if (surface.vertices.isEmpty()) to.addXAttribute(Coordinates::createObject());
 }
 
-bool writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
+void writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
                     OdDgAttachedData& to) {
   const OdDgTerrainRings rings(surface);
   auto topology = readAll<Topology>(to);
@@ -261,7 +258,7 @@ bool writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& bounda
   for (int i = 1; i < boundary.size(); ++i)
     topology[boundary[i - 1]].nextBoundaryVertex = int32_t(boundary[i]);
   writeAll<Topology>(topology, kRecordsPerChunk, to);
-  return addVoidsForGaps(surface, rings.triangles(boundary));
+  addVoidsForGaps(surface, rings.triangles(surface));
 }
 
 void writeFeatures(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
@@ -347,7 +344,7 @@ Contents read(const OdDgAttachedData& from) {
 
   const OdDgTerrainRings rings(readAll<Edges>(from), topology, surface.vertexCount());
   contents.isDamaged |= rings.isDamaged();
-  surface.triangles = rings.triangles(contents.boundary);
+  surface.triangles = rings.triangles(surface);
   odDgHideTerrainTriangles(surface);
   return contents;
 }

@@ -9,9 +9,8 @@ class OdDgAttachedData;
 namespace OdDgTerrainStorage {
 
 void writeVertices(const OdDgTerrainSurface& surface, OdDgAttachedData& to);
-// A gap of three sides would come back as a triangle: it is made a void of the surface. Answers
-// whether that has happened.
-bool writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
+// A gap of three sides would come back as a triangle: it is made a void of the surface.
+void writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
                     OdDgAttachedData& to);
 // Turns holes and voids counter-clockwise.
 void writeFeatures(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,

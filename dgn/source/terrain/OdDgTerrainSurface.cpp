@@ -25,6 +25,13 @@ OdGePoint3dArray extremes(const OdDgTerrainSurface& surface, Test holds) {
 
 }  // namespace
 
+OdGeVector3d odDgTriangleNormal(const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c) {
+  OdGeVector3d along = b - a, across = c - a;
+  if (!along.normalizeSafe() || !across.normalizeSafe()) return {};
+  OdGeVector3d normal = along.cross(across);
+  return normal.normalizeSafe() ? normal : OdGeVector3d();
+}
+
 double odDgDoubleArea(const OdGePoint2dArray& loop) {
   double area = 0;
   for (int i = 2; i < loop.size(); ++i) {
@@ -92,9 +99,8 @@ OdGeVector3dArray OdDgTerrainSurface::vertexNormals() const {
   normals.resize(vertices.size());
   for (const OdDgTerrainTriangle& t : triangles) {
     const auto [a, b, c] = t.vertices;
-    const OdGeVector3d normal = (at(b) - at(a)).normal().cross((at(c) - at(a)).normal());
-    if (normal.isZeroLength()) continue;
-    for (uint32_t v : t.vertices) normals[int(v)] += normal.normal();
+    const OdGeVector3d normal = odDgTriangleNormal(at(a), at(b), at(c));
+    for (uint32_t v : t.vertices) normals[int(v)] += normal;
   }
   for (OdGeVector3d& n : normals) n = n.isZeroLength() ? OdGeVector3d::kZAxis : n.normal();
   return normals;

@@ -71,5 +71,7 @@ struct OdDgTerrainSurface {
   void cleanUp();
 };
 
+// Zero for a triangle whose corners lie on one line, or in one place.
+OdGeVector3d odDgTriangleNormal(const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c);
 // Twice the area of a loop, positive when it runs counter-clockwise.
 double odDgDoubleArea(const OdGePoint2dArray& loop);

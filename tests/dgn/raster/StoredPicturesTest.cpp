@@ -1,6 +1,8 @@
 // Pictures and documents that lie in the design itself.
 #include <gtest/gtest.h>
 
+#include <QTemporaryDir>
+
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/raster/OdDgRaster.h"
@@ -97,6 +99,32 @@ TEST_F(Stored, ADocumentKeepsItsBytesAndItsFrame) {
   EXPECT_TRUE(flat->getFrameCorner().isEqualTo({1, 2, 0}));
   EXPECT_NEAR(flat->getWidthScale(), 0.5, 1e-12);
   EXPECT_TRUE(frame->getFrameCorner().isEqualTo({1, 2, 3}));
+}
+
+TEST_F(Stored, ANewDocumentKeepsItsSizesInAFile) {
+  const auto database = odNew<OdDgDatabase>(), back = odNew<OdDgDatabase>();
+  database->initializeNewDatabase(true);
+  const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  for (bool is3d : {false, true}) {
+    const auto frame = odNewInForm<OdDgOle2Frame>(is3d);
+    model->addElement(frame);
+    OdMemoryStream document(std::vector<uint8_t>{1, 2, 3});
+    frame->setOleData(3, document);
+    frame->setObjectWidth(4);
+    frame->setScales(2, 3);
+  }
+  QTemporaryDir folder;
+  database->writeFile(folder.filePath("ole.dgn"));
+  back->readFile(folder.filePath("ole.dgn"));
+  int count = 0;
+  back->getActiveModelId().open<OdDgModel>()->forEachElement(kOdDgForRead, [&](OdDgElement& e) {
+    const auto& frame = static_cast<OdDgOle2Frame&>(e);
+    EXPECT_NEAR(frame.getObjectWidth(), 4, 1e-4);
+    EXPECT_NEAR(frame.getWidthScale(), 2, 1e-4);
+    EXPECT_NEAR(frame.getHeightScale(), 3, 1e-4);
+    ++count;
+  });
+  EXPECT_EQ(count, 2);
 }
 
 TEST_F(Stored, PixelsAreGatheredInTheOrderOfTheirPlaces) {

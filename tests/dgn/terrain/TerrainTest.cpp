@@ -248,6 +248,53 @@ TEST_F(Terrain, AGapOfThreeSidesBecomesAVoid) {
   EXPECT_EQ(back->getFeature(0).getFeatureType(), Type::kVoid);
 }
 
+// Whichever triangles of a grid are left: lone ones, fans, parts that touch at a corner.
+TEST_F(Terrain, EveryPartOfAGridComesBackAsItWas) {
+  for (int left = 1; left < 256; ++left) {
+    const auto terrain = addTerrain(*model, 1, pit);
+    const auto control = terrain->openControl(kOdDgForWrite);
+    for (uint32_t i = 8; i--;)
+      if (!(left >> i & 1)) control->removeTriangle(i);
+    const auto back = saveAndOpen(*database).at(0)->openControl();
+    EXPECT_EQ(visibleTriangles(*back), visibleTriangles(*control)) << left;
+    EXPECT_EQ(back->getTriangleCount(), control->getTriangleCount() + back->getFeatureCount());
+    terrain->erase();
+    control->erase();
+  }
+}
+
+TEST_F(Terrain, CopiesAndSavesLeaveTheSurfaceAsItIs) {
+  const auto control = addTerrain(*model, 1, pit)->openControl(kOdDgForWrite);
+  const OdGePoint3dArray vertices{{3, 0, 0}, {2, 1, 0}, {1, 0, 0}, {0, 1, 0}, {9, 9, 9}};
+  control->setVertices(vertices);
+  control->addTriangle({{0, 1, 2}});
+  EXPECT_EQ(OdDgTerrainControlElementPtr(control->clone())->getVertexArray(), vertices);
+  saveAndOpen(*database);
+  EXPECT_EQ(control->getVertexArray(), vertices);
+  // What comes afterwards still names the vertices that it means.
+  control->addFeature(feature(Type::kBreakLine, {0, 1}));
+  const auto back = saveAndOpen(*database).at(0)->openControl();
+  EXPECT_EQ(back->getVertexArray().size(), 3);
+  EXPECT_TRUE(isNear(pointsOf(*back, 0), {{3, 0, 0}, {2, 1, 0}}));
+}
+
+TEST_F(Terrain, CornersInOnePlaceCostNothingElse) {
+  const auto terrain = addTerrain(*model, 1, pit);
+  const auto control = terrain->openControl(kOdDgForWrite);
+  OdGePoint3dArray vertices = control->getVertexArray();
+  const uint32_t count = control->getTriangleCount();
+  std::vector<OdDgTerrainTriangle> triangles;
+  for (uint32_t i = 0; i < count; ++i) triangles.push_back(control->getTriangle(i));
+  vertices.append(vertices.first());
+  control->setVertices(vertices);
+  for (const OdDgTerrainTriangle& t : triangles) control->addTriangle(t);
+  control->addTriangle({{0, 9, 1}});
+  for (double height : {1.0, 0.0}) {  // and flattened
+    terrain->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(1, 1, height)));
+    EXPECT_EQ(drawn(*terrain, database).size(), 1u);
+  }
+}
+
 TEST_F(Terrain, AVoidHidesNothingBesideItself) {
   const auto control = addTerrain(*model, 1, pit)->openControl(kOdDgForWrite);
   // Three of the four squares; across the inner corner lies a triangle of the fourth.
@@ -277,13 +324,12 @@ TEST_F(Terrain, TheOutsideOfThreeSidesIsNoTriangle) {
 }
 
 TEST_F(Terrain, DamagedLinksCostTheirTrianglesAndAreTold) {
-  const auto control = addTerrain(*model, 2, pit)->openControl(kOdDgForWrite);
-  control->setName("Quarry");
-  recordOf(*control);
+  addTerrain(*model, 2, pit)->openControl(kOdDgForWrite)->setName("Quarry");
+  const auto control = saveAndOpen(*database).at(0)->openControl(kOdDgForWrite);
   const auto edges = control->findXAttribute<OdDgTerrainEdgesXAttribute>();
   edges->setAt(0, {{0, 1000000, 0}, {1, 1, 1}});
   control->replaceXAttribute(edges);
-  const auto back = saveAndOpen(*database).at(0)->openControl();
+  const auto back = saveAndOpen(*control->database()).at(0)->openControl();
   EXPECT_THAT(back->getTriangleCount(), testing::AllOf(testing::Lt(32u), testing::Gt(24u)));
   EXPECT_THAT(services.warnings,
               testing::ElementsAre("The terrain \"Quarry\" is damaged: parts of it are missing"));

@@ -125,9 +125,13 @@ TEST(OdGePolygon, locate) {
                {{1, 2}, OdGe::kOnOutline},     {{2, 1 + 1e-11}, OdGe::kOnOutline},
                {{2, 1 + 1e-6}, OdGe::kInside}, {{-1, 0}, OdGe::kOutside},
                {{-1, 4}, OdGe::kOutside},      {{5, 2}, OdGe::kOutside}};
-  for (const auto& c : cases)
+  const OdGe::Outline outline(arrow);
+  for (const auto& c : cases) {
     EXPECT_EQ(OdGe::locate(c.p, arrow), c.location) << c.p.x << ' ' << c.p.y;
+    EXPECT_EQ(outline.locate(c.p), c.location) << c.p.x << ' ' << c.p.y;
+  }
   EXPECT_EQ(OdGe::locate({0, 0}, {}), OdGe::kOutside);
+  EXPECT_EQ(OdGe::Outline({}).locate({0, 0}), OdGe::kOutside);
 }
 
 TEST(OdGePolygon, outlinesAreTheEdgesOfOneFace) {
