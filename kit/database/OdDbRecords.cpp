@@ -406,14 +406,6 @@ static void viewModeFields(OdDbFields& f, int& mode) {
   if (f.reading()) mode = perspective | front << 1 | back << 2 | !frontAtEye << 4;
 }
 
-void OdDbAbstractViewTableRecord::lightFields(OdDbFields& f) {
-  f.flag(292, defaultLighting);
-  f.byte(282, defaultLightingType);
-  f.real(141, brightness);
-  f.real(142, contrast);
-  f.color(63, ambientColor);
-}
-
 void OdDbViewTableRecord::fields(OdDbFields& f) {
   nameFields(f, "AcDbViewTableRecord", {{&isPaperspaceView, 1}});
   f.real(40, height);
@@ -423,17 +415,13 @@ void OdDbViewTableRecord::fields(OdDbFields& f) {
   if (f.dxf()) {
     f.vector(11, viewDirection);
     f.point(12, target);
-    f.real(42, lensLength);
-    f.real(43, frontClipDistance);
-    f.real(44, backClipDistance);
+    lensFields(f);
     f.angle(50, viewTwist);
   } else {
     f.point(12, target);
     f.vector(11, viewDirection);
     f.real(50, viewTwist);
-    f.real(42, lensLength);
-    f.real(43, frontClipDistance);
-    f.real(44, backClipDistance);
+    lensFields(f);
   }
   viewModeFields(f, viewMode);
   if (f.since(OdDb::kR2000)) f.byte(281, renderMode);
@@ -442,12 +430,8 @@ void OdDbViewTableRecord::fields(OdDbFields& f) {
   if (!f.since(OdDb::kR2000)) return;
   f.flag(72, hasUcs);
   if (hasUcs) {
-    f.point(110, ucsOrigin);
-    f.vector(111, ucsXAxis);
-    f.vector(112, ucsYAxis);
-    if (f.dwg()) f.real(146, elevation);
-    f.int16(79, ucsOrthographicType);
-    if (f.dxf()) f.real(146, elevation);
+    ucsAxisFields(f);
+    ucsHeightFields(f);
   }
   if (f.since(OdDb::kR2007)) {
     f.flag(73, cameraPlottable);
@@ -476,9 +460,7 @@ void OdDbViewportTableRecord::fields(OdDbFields& f) {
     f.point(17, target);
     f.real(40, height);
     f.real(41, aspect);
-    f.real(42, lensLength);
-    f.real(43, frontClipDistance);
-    f.real(44, backClipDistance);
+    lensFields(f);
     f.angle(50, snapAngle);
     f.angle(51, viewTwist);
     int mode = viewMode | ucsFollow << 3;
@@ -496,9 +478,7 @@ void OdDbViewportTableRecord::fields(OdDbFields& f) {
     f.point(17, target);
     f.vector(16, viewDirection);
     f.real(51, viewTwist);
-    f.real(42, lensLength);
-    f.real(43, frontClipDistance);
-    f.real(44, backClipDistance);
+    lensFields(f);
     viewModeFields(f, viewMode);
     if (f.since(OdDb::kR2000)) f.byte(281, renderMode);
     if (f.since(OdDb::kR2007)) lightFields(f);
@@ -536,12 +516,8 @@ void OdDbViewportTableRecord::fields(OdDbFields& f) {
     f.unusedFlag();
     f.flag(0, ucsPerViewport);
   }
-  f.point(110, ucsOrigin);
-  f.vector(111, ucsXAxis);
-  f.vector(112, ucsYAxis);
-  if (f.dwg()) f.real(146, elevation);
-  f.int16(79, ucsOrthographicType);
-  if (f.dxf()) f.real(146, elevation);
+  ucsAxisFields(f);
+  ucsHeightFields(f);
   if (f.since(OdDb::kR2007)) {
     f.int16(60, gridFlags);
     f.int16(61, gridMajor);

@@ -3,6 +3,7 @@
 
 #include "kit/database/OdDbHeader.h"
 #include "kit/database/OdDbSymbolTable.h"
+#include "kit/database/OdDbViewSettings.h"
 
 class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   ODDB_DECLARE(OdDbLayerTableRecord, OdDbSymbolTableRecord)
@@ -141,28 +142,15 @@ class OdDbUCSTableRecord : public OdDbSymbolTableRecord {
 };
 
 // What a view and a viewport of model space share.
-class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord {
+class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord, public OdDbViewSettings {
   ODRX_DECLARE(OdDbAbstractViewTableRecord, OdDbSymbolTableRecord)
   OdGePoint2d centerPoint;
   double width = 1, height = 1;  // of the field of view, in drawing units
   OdGePoint3d target;
   OdGeVector3d viewDirection{0, 0, 1};
-  double viewTwist = 0, lensLength = 50, frontClipDistance = 0, backClipDistance = 0;
+  double viewTwist = 0;
   // 1 perspective, 2 front clipping, 4 back clipping, 16 front clipping not at the eye
   int viewMode = 0;
-  int renderMode = 0;
-  OdGePoint3d ucsOrigin;
-  OdGeVector3d ucsXAxis{1, 0, 0}, ucsYAxis{0, 1, 0};
-  double elevation = 0;
-  int ucsOrthographicType = 0;
-  OdDbObjectId namedUcs, baseUcs, visualStyle, background, sun;
-  bool defaultLighting = true;
-  int defaultLightingType = 1;
-  double brightness = 0, contrast = 0;
-  OdCmColor ambientColor = OdCmColor::index(250);
-
- protected:
-  void lightFields(OdDbFields& f);
 };
 
 class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {

@@ -155,9 +155,7 @@ void OdDbViewport::viewFields(OdDbFields& f) {
     f.rawPoint2d(15, gridIncrements);
     f.vector(16, direction_);
     f.point(17, target_);
-    f.real(42, lensLength);
-    f.real(43, frontClipDistance);
-    f.real(44, backClipDistance);
+    lensFields(f);
     f.real(45, viewHeight_);
     f.angle(50, snapAngle);
     f.angle(51, twist_);
@@ -169,24 +167,17 @@ void OdDbViewport::viewFields(OdDbFields& f) {
     f.byte(281, renderMode);
     f.flag(71, ucsPerViewport);
     f.flag(74, ucsAtOrigin);
-    f.point(110, ucsOrigin);
-    f.vector(111, ucsXAxis);
-    f.vector(112, ucsYAxis);
+    ucsAxisFields(f);
     f.ref(345, namedUcs, OdDbFields::kHardPointer);
     f.ref(346, baseUcs, OdDbFields::kHardPointer);
-    f.int16(79, ucsOrthographicType);
-    f.real(146, elevation);
+    ucsHeightFields(f);
     if (f.since(OdDb::kR2004)) f.int16(170, shadePlot);
     if (!f.since(OdDb::kR2007)) return;
     f.int16(61, gridMajor);
     f.ref(332, background, OdDbFields::kSoftPointer);
     f.ref(333, shadePlotObject, OdDbFields::kHardPointer);
     f.ref(348, visualStyle, OdDbFields::kHardPointer);
-    f.flag(292, defaultLighting);
-    f.byte(282, defaultLightingType);
-    f.real(141, brightness);
-    f.real(142, contrast);
-    f.color(63, ambientColor);
+    lightFields(f);
     f.ref(361, sun, OdDbFields::kHardOwner);
     return;
   }
@@ -194,9 +185,7 @@ void OdDbViewport::viewFields(OdDbFields& f) {
   f.vector(16, direction_);
   f.real(51, twist_);
   f.real(45, viewHeight_);
-  f.real(42, lensLength);
-  f.real(43, frontClipDistance);
-  f.real(44, backClipDistance);
+  lensFields(f);
   f.real(50, snapAngle);
   f.rawPoint2d(12, viewCenter_);
   f.details();
@@ -211,19 +200,10 @@ void OdDbViewport::viewFields(OdDbFields& f) {
   f.byte(281, renderMode);
   f.flag(74, ucsAtOrigin);
   f.flag(71, ucsPerViewport);
-  f.point(110, ucsOrigin);
-  f.vector(111, ucsXAxis);
-  f.vector(112, ucsYAxis);
-  f.real(146, elevation);
-  f.int16(79, ucsOrthographicType);
+  ucsAxisFields(f);
+  ucsHeightFields(f);
   if (f.since(OdDb::kR2004)) f.int16(170, shadePlot);
-  if (f.since(OdDb::kR2007)) {
-    f.flag(292, defaultLighting);
-    f.byte(282, defaultLightingType);
-    f.real(141, brightness);
-    f.real(142, contrast);
-    f.color(63, ambientColor);
-  }
+  if (f.since(OdDb::kR2007)) lightFields(f);
   f.ref(340, clip_, OdDbFields::kHardPointer);
   if (!f.since(OdDb::kR2004)) f.ref(0, entityHeader_, OdDbFields::kHardPointer);
   f.ref(345, namedUcs, OdDbFields::kHardPointer);

@@ -2,8 +2,9 @@
 #pragma once
 
 #include "kit/database/OdDbEntity.h"
+#include "kit/database/OdDbViewSettings.h"
 
-class OdDbViewport : public OdDbEntity {
+class OdDbViewport : public OdDbEntity, public OdDbViewSettings {
   ODDB_DECLARE(OdDbViewport, OdDbEntity)
   enum Status {
     kPerspective = 1,
@@ -47,21 +48,13 @@ class OdDbViewport : public OdDbEntity {
   OdGeMatrix3d modelToPaper() const;
 
   int status = kUcsIconVisible | kFastZoom;
-  double lensLength = 50, frontClipDistance = 0, backClipDistance = 0, snapAngle = 0;
+  double snapAngle = 0;
   OdGePoint2d snapBase, snapIncrements{0.5, 0.5}, gridIncrements{0.5, 0.5};
-  int circleSides = 100, gridMajor = 5, renderMode = 0, shadePlot = 0;
+  int circleSides = 100, gridMajor = 5, shadePlot = 0;
   std::vector<OdDbObjectId> frozenLayers;
   OdString styleSheet;
   bool ucsPerViewport = true, ucsAtOrigin = false;
-  OdGePoint3d ucsOrigin;
-  OdGeVector3d ucsXAxis{1, 0, 0}, ucsYAxis{0, 1, 0};
-  int ucsOrthographicType = 0;
-  double elevation = 0;
-  OdDbObjectId namedUcs, baseUcs, background, visualStyle, shadePlotObject, sun;
-  bool defaultLighting = true;
-  int defaultLightingType = 1;
-  double brightness = 0, contrast = 0;
-  OdCmColor ambientColor = OdCmColor::index(250);
+  OdDbObjectId shadePlotObject;
 
   // Before 2004 drawings describe each viewport once more.
   void setEntityHeader(OdDbObjectId id) { entityHeader_ = id; }
