@@ -48,8 +48,15 @@ double RDimensionData::getDimScale(bool fromDocument) const {
 }
 
 QString RDimensionData::getMeasurement(bool withValue) const {
-  if (!withValue || (!text_.isEmpty() && !text_.contains("<>") && !text_.contains("[]")))
-    return text_;
+  if (!withValue) return text_;
+  QString text = text_;
+  if (text.isEmpty() || text.contains("<>") || text.contains("[]")) text = getWrittenValue();
+  for (const auto& [code, letter] : {std::pair("%%c", 0xd8), {"%%d", 0xb0}, {"%%p", 0xb1}})
+    text.replace(code, QChar(letter), Qt::CaseInsensitive);
+  return text;
+}
+
+QString RDimensionData::getWrittenValue() const {
   OdDbDimVars settings = settingsOf(getDocument());
   settings.DIMLFAC = linearFactor_;
   if (!text_.isEmpty()) {
@@ -59,11 +66,8 @@ QString RDimensionData::getMeasurement(bool withValue) const {
   const Measure measure = getMeasure();
   const char* sign = measure == Measure::Radius ? "R" : measure == Measure::Diameter ? "%%c" : "";
   const double value = getMeasuredValue();
-  QString text = measure == Measure::Angle ? odDbAngleText(text_, value, settings)
-                                           : odDbLengthText(text_, value, sign, settings);
-  for (const auto& [code, letter] : {std::pair("%%c", 0xd8), {"%%d", 0xb0}, {"%%p", 0xb1}})
-    text.replace(code, QChar(letter), Qt::CaseInsensitive);
-  return text;
+  return measure == Measure::Angle ? odDbAngleText(text_, value, settings)
+                                   : odDbLengthText(text_, value, sign, settings);
 }
 
 RBox RDimensionData::getBoundingBox() const {

@@ -46,6 +46,8 @@ class RDimensionData : public REntityData {
   virtual Measure getMeasure() const { return Measure::Length; }
 
  private:
+  QString getWrittenValue() const;  // the label with it
+
   RVector definitionPoint_, textPosition_;
   QString text_, upperTolerance_, lowerTolerance_, dimBlockName_;
   double linearFactor_ = 1, dimScale_ = 0;

@@ -66,6 +66,12 @@ OdDbArrowLook odDbArrowLook(const OdDbDimVars& vars) {
   return {vars.DIMASZ * std::max(extent.x, extent.y), isStroke};
 }
 
+bool odDbMeasuresAngle(const OdDbDimension& dimension) {
+  return dimension.isKindOf(OdDb2LineAngularDimension::rxClass()) ||
+         (dimension.isKindOf(OdDb3PointAngularDimension::rxClass()) &&
+          !dimension.isKindOf(OdDbArcDimension::rxClass()));
+}
+
 OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension) {
   OdDbDimVars vars = dimension.dimVars();
   double drawn = 0;
@@ -111,8 +117,8 @@ bool OdDbDimensionUse::isPicture(const OdDbBlockTableRecord& block) const {
 
 constexpr size_t kEnough = 10'000;  // dimensions, to know what is usual
 
-std::vector<OdDbDimVars> OdDbDimensionUse::seenVars(bool asSeen) const {
-  std::vector<OdDbDimVars> all;
+std::vector<OdDbDimensionUse::Voter> OdDbDimensionUse::seenOnes(bool asSeen) const {
+  std::vector<Voter> all;
   std::deque<std::pair<OdDbObjectId, double>> seen;  // blocks with the scale of their first place
   std::unordered_set<OdDbObjectId> met;
   for (OdDbObjectId block : layouts_) seen.emplace_back(block, 1);
@@ -122,8 +128,8 @@ std::vector<OdDbDimVars> OdDbDimensionUse::seenVars(bool asSeen) const {
     if (content == contents_.end() || !met.insert(block).second) continue;
     for (const OdDbDimension* dimension : content->second.dimensions) {
       if (!dimension->isVisible() || all.size() >= kEnough) continue;
-      all.push_back(odDbDrawnDimVars(*dimension));
-      if (asSeen) applyScale(all.back(), scale);
+      all.push_back({odDbDrawnDimVars(*dimension), odDbMeasuresAngle(*dimension)});
+      if (asSeen) applyScale(all.back().vars, scale);
     }
     for (const OdDbBlockReference* reference : content->second.references)
       if (reference->isVisible())
@@ -134,13 +140,13 @@ std::vector<OdDbDimVars> OdDbDimensionUse::seenVars(bool asSeen) const {
 }
 
 // What nobody sees may have any size, but says how the drawing writes its numbers.
-std::vector<OdDbDimVars> OdDbDimensionUse::hiddenVars() const {
-  std::vector<OdDbDimVars> all;
+std::vector<OdDbDimensionUse::Voter> OdDbDimensionUse::hiddenOnes() const {
+  std::vector<Voter> all;
   for (const auto& [block, content] : contents_)
     for (const OdDbDimension* dimension : content.dimensions) {
       if (all.size() >= kEnough) return all;
-      all.push_back(dimension->dimVars());
-      for (auto size : kSizes) all.back().*size = database_.header().*size;
+      all.push_back({dimension->dimVars(), odDbMeasuresAngle(*dimension)});
+      for (auto size : kSizes) all.back().vars.*size = database_.header().*size;
     }
   return all;
 }
@@ -165,24 +171,30 @@ static void takeUsual(OdDbDimVars& usual, Member member,
 }
 
 OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
-  std::vector<OdDbDimVars> all = seenVars(asSeen);
-  if (asSeen && all.empty()) all = hiddenVars();
+  std::vector<Voter> all = seenOnes(asSeen);
+  if (asSeen && all.empty()) all = hiddenOnes();
   OdDbDimVars usual = database_.header();
-  std::vector<const OdDbDimVars*> voters, ofUnit, ofScale;
-  for (const OdDbDimVars& vars : all) voters.push_back(&vars);
-  // Decimals go with their unit and sizes with their scale, or nobody would have both.
-  takeUsual(usual, &OdDbDimVars::DIMLUNIT, voters);
-  takeUsual(usual, &OdDbDimVars::DIMSCALE, voters);
-  for (const OdDbDimVars* vars : voters) {
-    if (vars->DIMLUNIT == usual.DIMLUNIT) ofUnit.push_back(vars);
-    if (isSame(vars->DIMSCALE, usual.DIMSCALE)) ofScale.push_back(vars);
+  std::vector<const OdDbDimVars*> voters, lengths, angles, ofUnit, ofScale;
+  for (const Voter& v : all) {
+    voters.push_back(&v.vars);
+    (v.measuresAngle ? angles : lengths).push_back(&v.vars);
   }
+  // Decimals go with their unit and sizes with their scale, or nobody would have both.
+  takeUsual(usual, &OdDbDimVars::DIMLUNIT, lengths);
+  takeUsual(usual, &OdDbDimVars::DIMSCALE, voters);
+  for (const OdDbDimVars* vars : lengths)
+    if (vars->DIMLUNIT == usual.DIMLUNIT) ofUnit.push_back(vars);
+  for (const OdDbDimVars* vars : voters)
+    if (isSame(vars->DIMSCALE, usual.DIMSCALE)) ofScale.push_back(vars);
   for (const OdDbDimVar& row : odDbDimVars()) {
     const auto is = [&row](auto member) { return row.member == OdDbDimVar::Member(member); };
     const bool isSize = std::any_of(std::begin(kSizes), std::end(kSizes), is);
     const bool isFormat = is(&OdDbDimVars::DIMDEC) || is(&OdDbDimVars::DIMZIN) ||
                           is(&OdDbDimVars::DIMRND) || is(&OdDbDimVars::DIMFRAC);
-    const auto& choosers = isSize ? ofScale : isFormat ? ofUnit : voters;
+    const bool isAngleFormat =
+        is(&OdDbDimVars::DIMADEC) || is(&OdDbDimVars::DIMAUNIT) || is(&OdDbDimVars::DIMAZIN);
+    if (is(&OdDbDimVars::DIMLUNIT) || is(&OdDbDimVars::DIMSCALE)) continue;
+    const auto& choosers = isSize ? ofScale : isFormat ? ofUnit : isAngleFormat ? angles : voters;
     std::visit([&](auto member) { takeUsual(usual, member, choosers); }, row.member);
   }
   if (asSeen) takeOneArrow(usual);

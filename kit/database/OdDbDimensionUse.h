@@ -18,6 +18,9 @@ struct OdDbArrowLook {
 };
 OdDbArrowLook odDbArrowLook(const OdDbDimVars& vars);
 
+// Or else a length; that of an arc, too.
+bool odDbMeasuresAngle(const OdDbDimension& dimension);
+
 // The variables in force, with the text as high as it was last drawn: some programs don't keep to
 // what they write there, and a style may leave the size to the scale of annotations.
 OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension);
@@ -40,8 +43,12 @@ class OdDbDimensionUse {
     std::vector<const OdDbBlockReference*> references;
     std::vector<const OdDbDimension*> dimensions;
   };
-  std::vector<OdDbDimVars> seenVars(bool asSeen) const;
-  std::vector<OdDbDimVars> hiddenVars() const;
+  struct Voter {
+    OdDbDimVars vars;
+    bool measuresAngle = false;
+  };
+  std::vector<Voter> seenOnes(bool asSeen) const;
+  std::vector<Voter> hiddenOnes() const;
 
   const OdDbDatabase& database_;
   std::vector<OdDbObjectId> layouts_;

@@ -41,15 +41,10 @@ const char* signOf(const OdDbDimension& dimension) {
                                                                  : "";
 }
 
-bool isAngular(const OdDbDimension& dimension) {
-  return dimension.isKindOf(OdDb2LineAngularDimension::rxClass()) ||
-         dimension.isKindOf(OdDb3PointAngularDimension::rxClass());
-}
-
 // The host has one set of settings for all dimensions. What one of them has of its own to say
 // besides the value goes into its label.
 QString labelOfLength(const RDwgImporter& importer, const OdDbDimension& dimension,
-                      const QString& typed, const OdDbDimVars& own) {
+                      const QString& typed, OdDbDimVars own) {
   const auto known = [&](KV::KnownVariable v) {
     return importer.getDocument().getKnownVariable(v);
   };
@@ -84,6 +79,20 @@ QString labelOfLength(const RDwgImporter& importer, const OdDbDimension& dimensi
   return label == odDbWithStyleWords({}, usual) ? QString() : label;
 }
 
+QString labelOfAngle(const RDwgImporter& importer, const OdDbDimension& dimension,
+                     const QString& typed, OdDbDimVars own) {
+  const QString label = odDbAngleText(typed, dimension.measurement(), own);
+  if (rdwgIsTilted(dimension)) return label;
+  constexpr int kNoZerosAtEnd = 2;
+  own.DIMAZIN = kNoZerosAtEnd;
+  OdDbDimVars usual = own;
+  usual.DIMADEC = importer.getDocument().getKnownVariable(KV::DIMADEC).toInt();
+  const double angle = dimension.measurement();
+  const bool isCoarser =
+      usual.DIMADEC < own.DIMADEC && odDbFormatAngle(angle, usual) != odDbFormatAngle(angle, own);
+  return isCoarser ? label : typed;
+}
+
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
   const bool version2 = importer.getVersion2Compatibility();
   QString label = version2 ? importer.getVersion2DimensionLabel(dimension.objectId().handleText())
@@ -91,11 +100,9 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   if (version2) importer.fixVersion2String(label);
   OdDbDimVars style = odDbDrawnDimVars(dimension);
   style.DIMLFAC = linearFactorOf(importer, style);
-  const bool isAngle = isAngular(dimension);
-  if (!version2 && !isAngle)
-    label = labelOfLength(importer, dimension, label, style);
-  else if (isAngle && rdwgIsTilted(dimension))
-    label = odDbAngleText(label, dimension.measurement(), style);
+  if (!version2)
+    label = (odDbMeasuresAngle(dimension) ? labelOfAngle : labelOfLength)(importer, dimension,
+                                                                          label, style);
   QString upper, lower;
   importer.fixDimensionLabel(label, upper, lower);
   data.setText(label);

@@ -61,6 +61,19 @@ TEST(DimensionImport, WhatOneOfThemAloneSaysIsInItsLabel) {
   }
 }
 
+TEST(DimensionImport, AnglesHaveTheDecimalsOfAngles) {
+  const QString angle =
+      "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n10 4\n20 1\n70 5\n"
+      "100 AcDb3PointAngularDimension\n13 4\n23 0\n14 4\n24 3\n15 0\n25 0\n"
+      "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 179\n1070 %1\n1002 }\n";
+  const auto imported =
+      drawing(dimension({}).repeated(9) + angle.arg(1).repeated(2) + angle.arg(3) + angle.arg(0));
+  QStringList shown;
+  for (const RDimAngularEntity* d : imported->all<RDimAngularEntity>())
+    shown << d->getData().getMeasurement();
+  EXPECT_EQ(shown, (QStringList{u8"36.9°", u8"36.9°", u8"36.870°", u8"36.9°"}));
+}
+
 TEST(DimensionImport, ColoursOfStylesAreSeen) {
   const QStringList green{"176 1070 3", "177 1070 3", "178 1070 3"};
   const QString leader =
