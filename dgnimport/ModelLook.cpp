@@ -64,20 +64,30 @@ uint32_t ModelLook::switches() const {
          view->getLevelSymbologyFlag() * kLevelSymbology;
 }
 
+OdGeExtents3d storedBoxOf(const OdDgElement& element) {
+  const OdDgModelPtr model = element.header().hasDisplay() ? odDgModelOf(element) : nullptr;
+  OdGeExtents3d box = model ? element.header().display.range() : OdGeExtents3d();
+  if (box.isValidExtents())
+    box.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(model->convertUORsToWorkingUnits(1))));
+  return box;
+}
+
+std::optional<std::vector<ModelLook::Cut>> ModelLook::cutsAcross(const OdGeExtents3d& box) const {
+  if (!box.isValidExtents()) return cuts;
+  std::vector<Cut> across;
+  const OdGeVector3d half = (box.max - box.min) / 2;
+  for (const Cut& cut : cuts) {
+    const double middle = box.center().asVector().dot(cut.along);
+    const double reach = std::fabs(half.x * cut.along.x) + std::fabs(half.y * cut.along.y) +
+                         std::fabs(half.z * cut.along.z);
+    if (middle + reach < cut.from || middle - reach > cut.to) return std::nullopt;
+    if (middle - reach < cut.from || middle + reach > cut.to) across.push_back(cut);
+  }
+  return across;
+}
+
 bool ModelLook::isCutAway(const OdDgElement& element) const {
-  const OdDgModelPtr model =
-      cuts.empty() || !element.header().hasDisplay() ? nullptr : odDgModelOf(element);
-  const OdGeExtents3d box = element.header().display.range();
-  if (!model || !box.isValidExtents()) return false;
-  const double unit = model->convertUORsToWorkingUnits(1);
-  return std::any_of(cuts.begin(), cuts.end(), [&](const Cut& cut) {
-    const double middle = box.center().asVector().dot(cut.along) * unit;
-    const OdGeVector3d half = (box.max - box.min) / 2;
-    const double reach = (std::fabs(half.x * cut.along.x) + std::fabs(half.y * cut.along.y) +
-                          std::fabs(half.z * cut.along.z)) *
-                         unit;
-    return middle + reach < cut.from || middle - reach > cut.to;
-  });
+  return !cuts.empty() && !cutsAcross(storedBoxOf(element));
 }
 
 bool ModelLook::isLevelVisible(uint32_t entryId) const {

@@ -29,6 +29,8 @@ enum ViewSwitch : uint32_t {
 // first kind is off.
 uint32_t switchesThatHide(const OdDgElement& element);
 uint32_t switchesOf(const OdDgElement& element);
+// The box that it lies in, as its file has it; invalid where there is none.
+OdGeExtents3d storedBoxOf(const OdDgElement& element);
 
 // By how many percent a reference shows its colours darker and paler.
 struct ColorAdjustment {
@@ -53,6 +55,8 @@ struct ModelLook {
     double from, to;
   };
   std::vector<Cut> cuts;
+  // Those that go through a box of the model; none where one of them leaves the box away.
+  std::optional<std::vector<Cut>> cutsAcross(const OdGeExtents3d& box) const;
   bool isCutAway(const OdDgElement& element) const;
 
   uint32_t switches() const;  // those that are on; without a view all but the level symbology

@@ -159,6 +159,9 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   layout.plotFlags &= ~OdDbPlotSettings::kUseStandardScale;
   layout.scaleNumerator = paper.width;
   layout.scaleDenominator = corners[0].distanceTo(corners[1]);
+  // The corner of the sheet comes to lie in that of the paper.
+  const double scale = layout.scaleNumerator / layout.scaleDenominator;
+  layout.plotOrigin = {-layout.limMin.x * scale, -layout.limMin.y * scale};
   importWholeModel(model, *layout.getBlockTableRecordId().get<OdDbBlockTableRecord>());
 }
 

@@ -78,6 +78,11 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
       return;
     }
 
+    // A solid is shown whole, and sections that don't go through a cell make no difference to it.
+    std::vector<ModelLook::Cut> cuts;
+    if (!context.look.cuts.empty() && !isJudgedAsWhole(cell))
+      cuts = context.look.cutsAcross(storedBoxOf(cell)).value_or(cuts);
+    const OdDgnTemporary across(context.look.cuts, cuts);
     // References that show a model differently may still show this cell alike.
     ImportedReferences::CellBlock unshared;
     const bool isShared =

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/geometry/OdGeValues.h"
 #include "kit/graphics/OdGiDrawable.h"
 
 namespace TD_DGN_IMPORT {
@@ -17,6 +18,7 @@ struct SettingsInUse {
   std::set<OdGiId> definitions;     // of shared cells
   bool hasLineStyles = false;
   uint32_t switches = 0;  // of views
+  OdGeExtents3d box;      // around the model's own elements
 };
 
 struct ImportedReferences {

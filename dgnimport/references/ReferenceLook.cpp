@@ -65,14 +65,12 @@ ModelLook lookThrough(const Attachment& attachment, const OdDgModel& shown,
   const OdDgLevelTablePtr table = shown.database()->getLevelTable();
   std::optional<int64_t> part = outer.part;
   if (part) *part -= attachment.getAttachmentKey();
-  return {outer.view ? display.applyViewFlags(*outer.view) : nullptr,
-          levelsOf(levels, *table),
-          ownLevelsOf(levels, *table),
-          display.lineStyleScale(),
-          display.lineStyleScale(true),
-          colorAdjustmentOf(attachment),
-          part,
-          cutsThrough(attachment, shown, outer.cuts)};
+  return {outer.view ? display.applyViewFlags(*outer.view) : nullptr, levelsOf(levels, *table),
+          ownLevelsOf(levels, *table), display.lineStyleScale(), display.lineStyleScale(true),
+          colorAdjustmentOf(attachment), part,
+          // What is hidden needn't be made anew for each section.
+          display.isDisplayed() ? cutsThrough(attachment, shown, outer.cuts)
+                                : std::vector<ModelLook::Cut>()};
 }
 
 void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
@@ -104,7 +102,11 @@ const SettingsInUse& useOf(const OdDgModel& model) {
   if (!isNew) return use;
   for (const auto* list : {&model.graphicElements(), &model.controlElements()})
     for (OdDgElementId id : *list)
-      if (const OdDgElementPtr element = id.openElement()) noteUse(*element, use);
+      if (const OdDgElementPtr element = id.openElement()) {
+        noteUse(*element, use);
+        if (const OdGeExtents3d box = storedBoxOf(*element); box.isValidExtents())
+          use.box.addExt(box);
+      }
   return use;
 }
 
@@ -149,9 +151,12 @@ OdString describeLook(const SettingsInUse& use, OdDgDatabase& design) {
   return text;
 }
 
-OdString describeCuts() {
+// What sections leave of the things in a box.
+OdString describeCuts(const OdGeExtents3d& box) {
+  const auto cuts = OdDgnImportContext::current().look.cutsAcross(box);
+  if (!cuts) return " away";
   OdString text;
-  for (const ModelLook::Cut& cut : OdDgnImportContext::current().look.cuts)
+  for (const ModelLook::Cut& cut : *cuts)
     text += odFormat(" cut %.9g %.9g %.9g %.9g %.9g", cut.along.x, cut.along.y, cut.along.z,
                      cut.from, cut.to);
   return text;
@@ -193,7 +198,7 @@ OdDgPalette buildReferenceColorTable(const Attachment& attachment, const OdDgDat
 OdString describeLookOf(const OdDgElement& cell) {
   SettingsInUse use;
   noteUse(cell, use);
-  return describeLook(use, *cell.database()) + describeCuts();
+  return describeLook(use, *cell.database()) + describeCuts({});
 }
 
 OdString describeLookOfShared(const OdDgSharedCellDefinition& definition, bool hasLevels) {
@@ -231,7 +236,7 @@ std::optional<size_t> ShownReference::lookNumber() const {
 
   OdString look = keyOf(shown_) + '\n' + attachment_.getNamedGroupName() + '\n' +
                   describeLook(useOf(shown_), *shown_.database());
-  look += describeCuts();
+  if (!context_.look.cuts.empty()) look += describeCuts(useOf(shown_).box);
   if (context_.look.part) look += "\npart " + OdString::number(qlonglong(*context_.look.part));
   for (OdDgElementId id : shown_.controlElements()) {
     const auto inner = id.open<Attachment>();

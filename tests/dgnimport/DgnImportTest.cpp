@@ -146,6 +146,7 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
     EXPECT_TRUE(layout->limMin.isEqualTo({5, 6}));
     EXPECT_TRUE(layout->limMax.isEqualTo({5 + 83, 6 + 59.4}));
     EXPECT_DOUBLE_EQ(layout->scaleNumerator / layout->scaleDenominator, 420 / 83.0);
+    EXPECT_NEAR(layout->plotOrigin.x, -5 * 420 / 83.0, 1e-9);
     const auto lines = all<OdDbLine>(layout->getBlockTableRecordId());
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_NEAR(lines[0]->endPoint().x, x++, 1e-9);

@@ -10,14 +10,16 @@ ODRX_DEFINE(OdDgModelSheetDraw)
 OdDgSheetFrame::OdDgSheetFrame(const OdDgModel& model)
     : sheet(model.findLinkage<OdDgSheetModelLinkage>()), unit_(model.convertUORsToWorkingUnits(1)) {
   constexpr int kMillimeters = 40;
-  constexpr double kUsualWidth = 0.297, kUsualHeight = 0.21;  // metres
+  constexpr double kUsualWidth = 297, kUsualHeight = 210;  // millimetres
   const bool isNew = !sheet;
   if (isNew) {
     sheet = OdDgSheetModelLinkage::createObject();
     sheet->setSheetFlags(0);
     sheet->setSheetUnits(initUnitDefinition(kMillimeters));
   }
-  const double uors = model.getUnitConversionFactor(kMeters, kUors);
+  // A sheet that is in no design has no other units than these.
+  const double uors = model.database() ? model.getUnitConversionFactor(kMeters, kUors) / 1000
+                                       : model.convertWorkingUnitsToUORs(1);
   if (isNew || !(sheet->getWidth() > kGeTol)) sheet->setWidth(kUsualWidth * uors);
   if (isNew || !(sheet->getHeight() > kGeTol)) sheet->setHeight(kUsualHeight * uors);
   if (!(sheet->getLeftMargin() >= 0)) sheet->setLeftMargin(0);

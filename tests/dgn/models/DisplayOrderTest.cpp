@@ -98,6 +98,9 @@ TEST_F(DisplayOrder, ImagesLieInTheirPlanesAndAreDrawnByTheirFrames) {
   EXPECT_EQ(order(), (Ids{lower, upper, line, middleFrame, topFrame}));
   const OdDgElementId low = add(-1);
   EXPECT_EQ(order(), (Ids{lower, upper, low, middle, line, middleFrame, topFrame}));
+  add<OdDgRasterFrame>();  // without an image
+  model->set3dFlag(true);
+  EXPECT_EQ(order(), (Ids{lower, upper, line, middleFrame, low, topFrame}));
 }
 
 TEST_F(DisplayOrder, ReferencesLieAsTheirOrderSays) {

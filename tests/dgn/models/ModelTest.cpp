@@ -48,6 +48,7 @@ TEST_F(FlatModel, DamagedUnitsReadAsThoseOfANewModel) {
 
 TEST_F(FlatModel, ASheetTurnsAboutItsOriginAndComesBackFromAFile) {
   const auto made = OdDgSheetModel::createObject();
+  EXPECT_TRUE(made->getSheetBoundary()[2].isEqualTo({297, 210, 0}));
   made->setName("Sheet");
   database->getModelTable()->add(made);
   made->setStandardSheetSize(21);
