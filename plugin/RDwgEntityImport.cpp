@@ -5,6 +5,7 @@
 
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RHatchEntity.h"
+#include "host/entities/RTextEntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionaryVar.h"
@@ -106,12 +107,18 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block,
 // them "show all" shows nothing.
 static bool hasPlace(const REntity& entity) {
   RBox box;
-  if (const auto* reference = dynamic_cast<const RBlockReferenceEntity*>(&entity))
-    box.growToInclude(reference->getData().getPosition());  // its block may still be empty
-  else
+  if (entity.getType() == RObject::BlockReference) {  // its block may still be empty
+    box.growToInclude(static_cast<const RBlockReferenceEntity&>(entity).getData().getPosition());
+  } else if (entity.getType() == RObject::Text) {  // to measure its letters takes long
+    const RTextData& text = static_cast<const RTextEntity&>(entity).getData();
+    const double most = text.getTextHeight() * text.getText().size();
+    box.growToInclude(text.getPosition());
+    box.growToInclude(text.getPosition() + RVector(most, most));
+  } else {
     box = entity.getBoundingBox();
-  if (const auto* viewport = dynamic_cast<const RViewportEntity*>(&entity))
-    box.growToInclude(viewport->getData().viewCenter);
+  }
+  if (entity.getType() == RObject::Viewport)
+    box.growToInclude(static_cast<const RViewportEntity&>(entity).getData().viewCenter);
   constexpr double kEndless = 1e20;
   for (const RVector& v : {box.c1, box.c2})
     for (double d : {v.x, v.y, v.z})

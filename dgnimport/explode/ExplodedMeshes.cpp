@@ -1,6 +1,6 @@
 // Meshes and shells that elements draw.
-#include <QHash>
 #include <algorithm>
+#include <cstring>
 #include <numeric>
 #include <unordered_map>
 
@@ -21,7 +21,16 @@ using Corner = Faces::Corner;
 
 // By their places: many shells give each face vertices of its own.
 struct HashOfPoint {
-  size_t operator()(const OdGePoint3d& p) const { return qHash(p.x, qHash(p.y, qHash(p.z))); }
+  size_t operator()(const OdGePoint3d& p) const {
+    uint64_t hash = 0;
+    for (const double d : {p.x + 0.0, p.y + 0.0, p.z + 0.0}) {  // -0 is 0
+      uint64_t bits;
+      std::memcpy(&bits, &d, sizeof bits);
+      hash = (hash ^ bits) * 0x9E3779B97F4A7C15u;
+      hash ^= hash >> 32;
+    }
+    return hash;
+  }
 };
 struct SamePlace {
   bool operator()(const OdGePoint3d& a, const OdGePoint3d& b) const {
@@ -78,23 +87,29 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
                                         const int* faceList, const OdGiEdgeData* edges,
                                         const OdGiFaceData* faceData, const OdGiVertexData*) {
   OdSmartPtr<OdDbPolyFaceMesh> shell;
-  VertexNumbers numbers;  // in the shell that is being filled
-  int pieces = 0;         // that its faces are saved in
+  // In the shell that is being filled, by places and by those in the list.
+  VertexNumbers numbers;
+  std::vector<int> known(size_t(std::max(count, 0)));
+  int pieces = 0;  // that its faces are saved in
   const auto begin = [&] {
     if (shell) add(shell);
     shell = odNew<OdDbPolyFaceMesh>();
     applyTraits(*shell);
-    numbers = {};
+    if (!numbers.empty()) std::fill(known.begin(), known.end(), 0);
+    numbers.clear();
     pieces = 0;
   };
   const auto numberOf = [&](int index) {
-    int& number = numbers[points[index]];
-    if (!number) {
+    int& number = known[size_t(index)];
+    if (number) return number;
+    int& atPlace = numbers[points[index]];
+    if (!atPlace) {
       shell->points.append(points[index]);
-      number = shell->points.size();
+      atPlace = shell->points.size();
     }
-    return number;
+    return number = atPlace;
   };
+  std::vector<int> loop;
   const auto addFace = [&](size_t number, const Corner* corner, const std::vector<int>& loopSizes) {
     const int size = std::accumulate(loopSizes.begin(), loopSizes.end(), 0);
     const int cut = size > 4 ? size + 2 * int(loopSizes.size()) - 4 : 1;
@@ -109,7 +124,7 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
     }
     bool isHole = false;
     for (const int loopSize : loopSizes) {
-      std::vector<int> loop;
+      loop.clear();
       for (const Corner* end = corner + loopSize; corner != end; ++corner)
         loop.push_back(numberOf(corner->vertex) * (corner->isEdgeSeen ? 1 : -1));
       shell->appendLoop(loop.data(), loopSize, std::exchange(isHole, true));

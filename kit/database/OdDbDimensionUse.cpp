@@ -99,12 +99,14 @@ OdDbDimensionUse::OdDbDimensionUse(const OdDbDatabase& database) : database_(dat
     Content& content = contents_[block.objectId()];
     if (block.isLayout()) layouts_.push_back(block.objectId());
     block.forEachEntity([&](const OdDbEntity& e) {
-      if (const auto* reference = dynamic_cast<const OdDbBlockReference*>(&e)) {
-        content.references.push_back(reference);
-        referred_.insert(reference->blockTableRecord());
-      } else if (const auto* dimension = dynamic_cast<const OdDbDimension*>(&e)) {
-        content.dimensions.push_back(dimension);
-        drawn_.insert(dimension->dimBlockId());
+      if (e.isKindOf(OdDbBlockReference::rxClass())) {
+        const auto& reference = static_cast<const OdDbBlockReference&>(e);
+        content.references.push_back(&reference);
+        referred_.insert(reference.blockTableRecord());
+      } else if (e.isKindOf(OdDbDimension::rxClass())) {
+        const auto& dimension = static_cast<const OdDbDimension&>(e);
+        content.dimensions.push_back(&dimension);
+        drawn_.insert(dimension.dimBlockId());
       }
     });
   });

@@ -56,6 +56,13 @@ class EdgeWalk {
  public:
   EdgeWalk(size_t vertices, const std::vector<Edge>& edges)
       : ways_(vertices), isReached_(vertices) {
+    std::vector<size_t> count(vertices, 1);  // and one to make it even
+    for (const Edge& edge : edges) {
+      ++count[edge.first];
+      ++count[edge.second];
+    }
+    for (size_t i = 0; i < vertices; ++i)
+      if (count[i] > 1) ways_[i].reserve(count[i]);
     for (const Edge& edge : edges) join(edge.first, edge.second);
   }
 
@@ -119,7 +126,7 @@ RDwgLines rdwgLinesOf(const OdDbPolyFaceMesh& mesh) {
   RDwgLines lines;
   for (size_t start = 0; start < count; ++start) {
     const std::vector<size_t> round = walk.roundFrom(start);
-    if (!round.empty()) lines.emplace_back();
+    if (!round.empty()) lines.emplace_back().reserve(int(round.size()));
     for (const size_t vertex : round) lines.back().append(mesh.points[int(vertex)]);
   }
   if (lines.empty()) lines.push_back(mesh.points);

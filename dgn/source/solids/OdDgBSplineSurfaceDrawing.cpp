@@ -80,10 +80,10 @@ void drawRuleLines(const OdDgBSplineSurface& element, const OdGeNurbSurface& sur
   }
 }
 
-// At a crease the surface has two normals, at a pole none: there it is taken a little within the
-// first triangle that has the point.
-std::vector<OdGeVector3d> normalsOf(const OdGeNurbSurface& surface, const Triangulation& t) {
-  OdGePoint2dArray where = t.points;
+// Where to ask for each point's normal. At a crease the surface has two, at a pole none: there it
+// is taken a little within the first triangle that has the point.
+OdGePoint2dArray placesOfNormals(const Triangulation& t) {
+  OdGePoint2dArray places = t.points;
   std::vector<bool> isToMove = t.mayBeOnCrease;
   for (auto corners = t.triangles.begin(); corners != t.triangles.end(); corners += 4)
     for (int i = 0; i < 3; ++i) {
@@ -93,11 +93,9 @@ std::vector<OdGeVector3d> normalsOf(const OdGeNurbSurface& surface, const Triang
       const OdGePoint2d& p = t.points[point];
       const OdGeVector2d toNext = t.points[corners[1 + (i + 1) % 3]] - p;
       const OdGeVector2d toLast = t.points[corners[1 + (i + 2) % 3]] - p;
-      where[point] = p + (toNext + toLast) / 100;
+      places[point] = p + (toNext + toLast) / 100;
     }
-  std::vector<OdGeVector3d> normals;
-  for (const OdGePoint2d& p : where) surface.evalPoint(p.x, p.y, &normals.emplace_back());
-  return normals;
+  return places;
 }
 
 OdSmartPtr<OdGiMapper> setMapper(const OdDgBSplineSurface& element, const OdGeNurbSurface& surface,
@@ -118,9 +116,14 @@ void drawFaces(const OdDgBSplineSurface& element, const OdGeNurbSurface& surface
   const Triangulation t = triangulateSurface(element, surface);
   if (t.triangles.empty()) return;
   OdGePoint3dArray points;
-  for (const OdGePoint2d& p : t.points) points.append(surface.evalPoint(p.x, p.y));
   OdGiVertexData data;
-  data.normals = normalsOf(surface, t);
+  const OdGePoint2dArray normalsAt = placesOfNormals(t);
+  for (int i = 0; i < t.points.size(); ++i) {
+    const OdGePoint2d &p = t.points.at(i), &at = normalsAt.at(i);
+    OdGeVector3d& normal = data.normals.emplace_back();
+    points.append(surface.evalPoint(p.x, p.y, at == p ? &normal : nullptr));
+    if (at != p) surface.evalPoint(at.x, at.y, &normal);
+  }
   if (const auto mapper = setMapper(element, surface, draw); wantsCoordinates(mapper)) {
     const double length = surface.curveAtV(0).length();
     const double factor = length / textureUnit(*mapper, {length, length}).x;
