@@ -110,6 +110,7 @@ QByteArray summaryAsJson(const RDocument& document, const QStringList& messages)
   json.end(']').put<QList<QString>>("linetypes", namesOf(document, document.queryAllLinetypes()));
   json.key("blocks").begin('[');
   for (const RObject::Id id : document.queryAllBlocks()) {
+    if (document.queryBlockDirect(id)->isUndone()) continue;
     json.begin('{')
         .put("name", document.getBlockName(id))
         .put("entities", int(document.queryBlockEntities(id).size()))
@@ -191,7 +192,7 @@ QString summaryAsText(const RDocument& document, const QString& title, bool colo
   QStringList blocks;
   for (const RObject::Id id : document.queryAllBlocks()) {
     const QString name = document.getBlockName(id);
-    if (!name.startsWith('*')) blocks += name;
+    if (!name.startsWith('*') && !document.queryBlockDirect(id)->isUndone()) blocks += name;
   }
   const auto addNames = [&lines](const QString& what, QStringList names) {
     constexpr int kMaxNames = 20;

@@ -11,7 +11,9 @@
 #include "dgnimport/OdExDgnHostAppServices.h"
 #include "dgnimport/Tables.h"
 #include "dgnimport/Units.h"
+#include "dgnimport/Visibility.h"
 #include "kit/database/OdDbDimensionUse.h"
+#include "kit/runtime/OdFolderLists.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -80,6 +82,8 @@ int DgnImporter::import() {
   const OdSmartPtr<OdDbHostAppServices> services = options().services;
   if (services.isNull()) return kUnknownError;
   resourceUse_.clear();
+  borrowedBlocks.clear();
+  const OdFolderLists folders;  // each missing file is looked for in all of them
   const auto forgetDesign = qScopeGuard([this] {
     design_ = nullptr;
     recordObjects_.clear();
@@ -119,7 +123,7 @@ int DgnImporter::import() {
 OdSmartPtr<OdDgHostAppServices> DgnImporter::prepareDgnServices() {
   OdSmartPtr<OdDgHostAppServices> services = options().dgnServices;
   if (services.isNull()) services = odNew<OdExDgnHostAppServices>(*this);
-  services->releaseRscLineStyleMap();  // the files may have changed since the last import
+  services->releaseSymbolResources();  // the files may have changed since the last import
   if (options().symbolResourceFiles.isEmpty()) return services;
   QStringList files;
   for (const OdString& file : options().symbolResourceFiles) files += file;
@@ -133,6 +137,7 @@ void DgnImporter::convert(OdDgDatabase& design) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   context.setColorPalette(getColorPalette(&design));
   const ChosenModels models = chooseModels(design, options());
+  if (models.reference) context.setBackgroundColor(models.reference->getBackgroundColor());
 
   // A drawing that has something in it keeps its settings.
   const bool isEmpty = !hasEntities(*drawing_);
@@ -148,6 +153,7 @@ void DgnImporter::convert(OdDgDatabase& design) {
     if (sheet && &model != models.main.get() && options().importPaperSpaceModels)
       guard("Sheet \"" + sheet->getName() + '"', [&] { importSheetModelAsLayout(*sheet); });
   });
+  switchOffHiddenLayers(*drawing_);
   // Some programs draw all dimensions with the settings of the drawing.
   if (isEmpty)
     static_cast<OdDbDimVars&>(drawing_->rawHeader()) = OdDbDimensionUse(*drawing_).usualVars(true);
@@ -157,11 +163,11 @@ void DgnImporter::convert(OdDgDatabase& design) {
 }
 
 void DgnImporter::takeUnits(const OdDgModel& model) {
-  constexpr int kEnglishSystem = 1;
+  constexpr int kMetricSystem = 2;
   const OdDgModelUnitDescription unit = model.getMasterUnit();
   drawing_->set(&OdDbHeader::INSUNITS, insertionUnitOfMeters(unit.denominator / unit.numerator));
   drawing_->set(&OdDbHeader::MEASUREMENT,
-                unit.system == kEnglishSystem ? OdDbDatabase::kEnglish : OdDbDatabase::kMetric);
+                unit.system == kMetricSystem ? OdDbDatabase::kMetric : OdDbDatabase::kEnglish);
 }
 
 OdString DgnImporter::resolveFontToShx(const OdString& fontName) const {

@@ -149,6 +149,8 @@ OdDbObjectId OdDgnLineStyleConverter::convertPoint(const OdDgLinePointResource& 
                        : info.has(info.kAtVertices) ? Symbol::kVertices
                        : info.has(info.kAtEnd)      ? Symbol::kEnd
                                                     : 0;
+    // One that lies on no stroke leaves the place to that which does.
+    if (!vertex && !info.getStrokeMode() && point->findSymbolForStroke(info.strokeNumber)) continue;
     Symbol& s = vertex ? point->setSymbolAtVertex(symbol, vertex)
                        : point->setSymbolForStroke(symbol, info.strokeNumber);
     s.placementFlag0 = !info.has(info.kPlacementBit10);

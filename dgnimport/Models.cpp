@@ -2,15 +2,17 @@
 
 #include <algorithm>
 
+#include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModelTable.h"
-#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/FreeName.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Units.h"
+#include "dgnimport/references/ReferenceLook.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbLayout.h"
@@ -26,18 +28,22 @@ OdDgViewPtr chosenView(const OdDgModel& model) {
   return nullptr;
 }
 
-std::optional<LevelVisibility> levelsShownIn(const OdDgView* view) {
-  if (!view) return std::nullopt;
-  const std::vector<OdDgElementId>& parts = view->components()->ids();
-  return readLevelMask(parts.empty() ? nullptr : parts.front().open<OdDgLevelMask>().get(),
-                       *view->database()->getLevelTable());
+ModelLook lookIn(const OdDgViewPtr& view) {
+  ModelLook look;
+  look.view = view;
+  if (!view) return look;
+  look.levelMask.emplace();
+  view->database()->getLevelTable()->forEachRecord(
+      kOdDgForRead, [&](const OdDgLevelTableRecord& level) {
+        look.levelMask->emplace(level.getEntryId(), view->isLevelVisible(level));
+      });
+  return look;
 }
 
 // As its view shows it, with its global origin at the origin of the drawing.
 void importWholeModel(const OdDgModel& model, OdDbBlockTableRecord& into) {
   OdDgnImportContext& context = OdDgnImportContext::current();
-  const OdDgnTemporary view(context.activeView, chosenView(model));
-  const OdDgnTemporary levels(context.levelMask, levelsShownIn(context.activeView));
+  const OdDgnTemporary look(context.look, lookIn(chosenView(model)));
   const OdDbHandle before = into.database()->handseed();
   context.references.arrivedModels.insert(model.elementId());
   importModelElements(model, into);
@@ -49,6 +55,14 @@ void importElements(const std::vector<OdDgElementId>& elements, OdDbBlockTableRe
   for (OdDgElementId id : elements)
     if (const OdDgElementPtr element = id.openElement())
       OdDgnImportPE::importElement(*element, into);
+}
+
+void importReferences(const std::vector<OdDgOrderedReference>& references,
+                      OdDbBlockTableRecord& into) {
+  for (const OdDgOrderedReference& reference : references) {
+    const OdDgnTemporary part(OdDgnImportContext::current().look.part, reference.part);
+    importElements({reference.id}, into);
+  }
 }
 
 }  // namespace
@@ -75,8 +89,7 @@ void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const O
 }
 
 void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
-  if (OdDgnReferenceChain::attachments().empty())
-    OdDgnImportContext::current().background = model.getBackgroundColor();
+  OdDgnImportContext::current().setBackgroundColor(model.getBackgroundColor());
   std::multimap<int, OdDgElementId> images;
   for (OdDgElementId id : model.controlElements())
     if (const OdDgElementPtr element = id.openElement())
@@ -84,13 +97,18 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
         images.emplace(*order, id);
   std::vector<OdDgElementId> below, above;
   for (const auto& [order, id] : images) (order < 0 ? below : above).push_back(id);
-  const OdDgOrderedReferences references = orderReferences(model);
+  const OdDgReferencePath path = referencePath();
+  // Other drawings can't hold a part of what a reference shows.
+  const bool isWhole =
+      OdDgnImportContext::current().options().xRefImportMode != DgnProperties::kAsBlocks;
+  const OdDgOrderedReferences references = orderReferences(model, isWhole ? nullptr : &path);
+  const bool hasElements = !path.part.value_or(0);
 
-  importElements(below, into);
-  importElements(references.before, into);
-  importElements(model.graphicElements(), into);
-  importElements(references.after, into);
-  importElements(above, into);
+  if (hasElements) importElements(below, into);
+  importReferences(references.before, into);
+  if (hasElements) importElements(orderElements(model), into);
+  importReferences(references.after, into);
+  if (hasElements) importElements(above, into);
 }
 
 void importNamedGroupElements(const OdDgModel& model, const OdString& name,
@@ -131,6 +149,15 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   layout.paperWidth = paper.width;
   layout.paperHeight = paper.height;
   layout.plotPaperUnits = 1;
+  const OdGePoint3dArray corners = model.getSheetBoundary();
+  OdGeExtents3d box;
+  for (const OdGePoint3d& corner : corners)
+    box.addPoint(corner - model.getGlobalOrigin().asVector());
+  layout.limMin = box.min.convert2d();
+  layout.limMax = box.max.convert2d();
+  layout.plotFlags &= ~OdDbPlotSettings::kUseStandardScale;
+  layout.scaleNumerator = paper.width;
+  layout.scaleDenominator = corners[0].distanceTo(corners[1]);
   importWholeModel(model, *layout.getBlockTableRecordId().get<OdDbBlockTableRecord>());
 }
 

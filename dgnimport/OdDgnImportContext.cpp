@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <memory>
 
-#include "dgn/source/tables/OdDgLevelMask.h"
 #include "kit/database/OdDbDimension.h"
 
 namespace TD_DGN_IMPORT {
@@ -26,17 +25,6 @@ uint8_t exactColorIndex(uint32_t color) {
 }
 
 }  // namespace
-
-uint32_t ColorAdjustment::appliedTo(uint32_t color) const {
-  const int channels[] = {int(color & 0xFF), int(color >> 8 & 0xFF), int(color >> 16 & 0xFF)};
-  const int brightest = *std::max_element(std::begin(channels), std::end(channels));
-  uint32_t adjusted = 0;
-  for (int i = 0; i < 3; ++i) {
-    const int pale = channels[i] + (brightest - channels[i]) * saturation / 100;
-    adjusted |= uint32_t(pale * (100 - value) / 100) << 8 * i;
-  }
-  return adjusted;
-}
 
 bool OdDgnImportContext::isImporting() { return !contexts().empty(); }
 
@@ -65,25 +53,17 @@ const DgnProperties& OdDgnImportContext::options() const {
   return importer ? importer->options() : static_cast<const DgnProperties&>(defaults);
 }
 
-bool OdDgnImportContext::isLevelVisible(uint32_t entryId) const {
-  if (!levelMask) return true;
-  const auto it = levelMask->find(entryId);
-  return it == levelMask->end() || it->second;
-}
-
 void OdDgnImportContext::setColorPalette(const OdDgPalette& palette) {
-  std::transform(palette.begin(), palette.end(), colorIndexes.begin(), exactColorIndex);
+  std::transform(palette.begin(), palette.end() - 1, colorIndexes.begin(), exactColorIndex);
   // The colour that shows on any background.
   if (palette[0] == 0 || palette[0] == 0xFFFFFF) colorIndexes[0] = 7;
 }
 
-OdCmColor OdDgnImportContext::backgroundColor() const {
+void OdDgnImportContext::setBackgroundColor(uint32_t color) {
   constexpr uint32_t kWhite = 0xFFFFFF;
-  constexpr int kAlwaysWhite = 255;  // index 7 is black on paper
-  if (options().convertDgnColorIndicesToTrueColors || !exactColorIndex(*background))
-    return OdCmColor::rgb(int(*background & 255), int(*background >> 8 & 255),
-                          int(*background >> 16 & 255));
-  return OdCmColor::index(*background == kWhite ? kAlwaysWhite : exactColorIndex(*background));
+  constexpr uint8_t kAlwaysWhite = 255;  // 7 is black on white paper
+  backgroundColor = color;
+  colorIndexes[255] = color == kWhite ? kAlwaysWhite : exactColorIndex(color);
 }
 
 const ImportedObjects* OdDgnImportContext::getImportedObjects(OdDgElementId element) const {
@@ -107,14 +87,6 @@ void OdDgnImportContext::restoreDimensionAssociations() {
   for (const auto& association : std::exchange(dimensionAssociations, {}))
     if (auto* dimension = association.first.get<OdDbDimension>())
       importer->guard("The tie of a dimension", [&] { association.second(*dimension); });
-}
-
-LevelVisibility readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels) {
-  LevelVisibility visible;
-  levels.forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
-    visible[level.getEntryId()] = !mask || mask->getLevelIsVisible(level.getEntryId());
-  });
-  return visible;
 }
 
 OdDgnReferenceChain::OdDgnReferenceChain(const OdString& key,

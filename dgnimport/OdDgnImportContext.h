@@ -6,30 +6,20 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <unordered_set>
 
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/tables/OdDgColorTable.h"
-#include "dgn/source/tables/OdDgView.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/MLineStyles.h"
+#include "dgnimport/ModelLook.h"
 #include "dgnimport/fills/SymbolHatchPattern.h"
 #include "dgnimport/references/ImportedReferences.h"
 
 class OdDbDimension;
-class OdDgLevelMask;
-class OdDgLevelTable;
+class OdDbEntity;
 class OdDgReferenceAttachmentHeader;
 
 namespace TD_DGN_IMPORT {
-
-using LevelVisibility = std::map<uint32_t, bool>;  // by entry id
-
-// By how many percent a reference shows its colours darker and paler.
-struct ColorAdjustment {
-  int value = 0, saturation = 0;
-  bool changesAnything() const { return value || saturation; }
-  uint32_t appliedTo(uint32_t color) const;  // three bytes, in any order
-};
 
 // Another value for the length of a scope: const OdDgnTemporary hidden(context.hidePatterns, true);
 template <class T>
@@ -67,25 +57,20 @@ class OdDgnImportContext {
 
   // --- what is seen
   bool importInvisible = false;
-  OdDgViewPtr activeView;  // whose settings decide; may be null
-  std::optional<LevelVisibility> levelMask;
-  OdDgShownLevels ownLevels;  // those that a reference shows in another look than their design
-  bool isLevelVisible(uint32_t entryId) const;  // levels that the mask doesn't know are
+  ModelLook look;                                        // of the model that is being converted
+  std::unordered_set<const OdDbEntity*> hiddenByLevels;  // and by nothing else
 
   // --- how elements are converted
   bool convertingCellComponents = false;  // as bare curves: without fills and regions
   bool hidePatterns = false;              // of elements that are exploded
   bool explodeTextNodes = false;          // as the option says, but for notes and tables
-  std::optional<double> lineStyleScale;   // in place of that of the elements' model
-  double builtInLineStyleScale = 1;       // of the styles 1 to 7, whatever the model says
-  ColorAdjustment colorAdjustment;
 
-  // The colour index that shows exactly the same as an entry of the palette; 0: none does.
+  // The colour index that shows exactly the same as an entry of the palette; 0: none does. The last
+  // entry is the background of the model, whatever the palette says.
   std::array<uint8_t, 256> colorIndexes{};
+  std::optional<uint32_t> backgroundColor;  // 0x00BBGGRR
   void setColorPalette(const OdDgPalette& palette);
-  // Of the model that is shown, also below what it refers to: elements in it hide what is behind.
-  std::optional<uint32_t> background;  // 0x00BBGGRR
-  OdCmColor backgroundColor() const;
+  void setBackgroundColor(uint32_t color);
 
   // --- what elements and table records have become
   // The object that stands for it, which from now on counts as used; null when there is none.
@@ -114,9 +99,6 @@ class OdDgnImportContext {
   std::map<OdDbObjectId, std::function<void(OdDbDimension&)>> dimensionAssociations;
   void restoreDimensionAssociations();
 };
-
-// Which levels of its own design a mask shows; without a mask all of them.
-LevelVisibility readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels);
 
 // The references whose designs are being imported, one inside the other.
 class OdDgnReferenceChain {

@@ -104,6 +104,7 @@ static bool fitsIntoDesign(const OdDgElement& element) {
 }
 
 void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableRecord& owner) {
+  if (OdDgnImportContext::current().look.isCutAway(element)) return;
   DgnImporter* importer = OdDgnImportContext::current().importer;
   const OdDgnImportPE& converter = converterOf(element);
   const OdDbHandle before = owner.database()->handseed();

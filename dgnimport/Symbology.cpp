@@ -21,12 +21,15 @@ namespace TD_DGN_IMPORT {
 OdCmColor dgnColorIndexToCmColor(const OdDgDatabase* design, uint32_t color) {
   if (color == kDgByLevel) return OdCmColor(OdCmColor::kByLayer);
   if (color == kDgByCell) return OdCmColor(OdCmColor::kByBlock);
-  const OdDgnImportContext& context = OdDgnImportContext::current();
   constexpr uint32_t kBackground = 255;
-  if (color == kBackground && context.background) return context.backgroundColor();
+  const OdDgnImportContext& context = OdDgnImportContext::current();
   if (color < 256 && context.colorIndexes[color] &&
       !context.options().convertDgnColorIndicesToTrueColors)
     return OdCmColor::index(context.colorIndexes[color]);
+  if (color == kBackground && context.backgroundColor) {
+    const uint32_t rgb = *context.backgroundColor;
+    return OdCmColor::rgb(uint8_t(rgb), uint8_t(rgb >> 8), uint8_t(rgb >> 16));
+  }
   return entityColorToCmColor(getColorByIndex(design, color), design);
 }
 
@@ -34,7 +37,7 @@ OdCmColor entityColorToCmColor(const OdCmColor& color, const OdDgDatabase* desig
   if (color.method() == OdCmColor::kByDgnIndex)
     return dgnColorIndexToCmColor(design, color.value() & 0xFF);
   if (color.method() != OdCmColor::kByColor) return color;
-  const uint32_t rgb = OdDgnImportContext::current().colorAdjustment.appliedTo(color.rgbValue());
+  const uint32_t rgb = OdDgnImportContext::current().look.colors.appliedTo(color.rgbValue());
   return OdCmColor::rgb(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
 }
 
@@ -81,18 +84,18 @@ double usableLineStyleScale(double scale, OdDgDatabase* design) {
 double getElementLineStyleScale(const OdDgGraphicsElement& element) {
   const OdDgModelPtr model = odDgModelOf(element);
   if (model && model->getIgnoreLineStyleScaleFlag()) return 1;
-  const std::optional<double> given = OdDgnImportContext::current().lineStyleScale;
+  const std::optional<double> given = OdDgnImportContext::current().look.lineStyleScale;
   return usableLineStyleScale(given.value_or(model ? model->getLineStyleScale() : 1),
                               element.database());
 }
 
 SymbologyRecord shownSymbology(const OdDgGraphicsElement& element, SymbologyRecord shown) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
-  if (context.activeView && context.activeView->getLevelSymbologyFlag())
+  const ModelLook& look = OdDgnImportContext::current().look;
+  if (look.shows(kLevelSymbology))
     applyLevelOverrideSymbology(shownLevel(element.getLevelId()), shown.color, shown.lineWeight,
                                 shown.lineStyle);
   // The layer is that of all references to the design, and has the full colour.
-  if (shown.color == kDgByLevel && context.colorAdjustment.changesAnything())
+  if (shown.color == kDgByLevel && look.colors.changesAnything())
     if (const auto level = shownLevel(element.getLevelId()).open<OdDgLevelTableRecord>())
       shown.color = level->getElementColorIndex();
   return shown;
@@ -126,7 +129,7 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
   entity.setLayer(layer);
   entity.setColor(dgnColorIndexToCmColor(element.database(), shown.color));
   entity.setTransparency(transparencyOf(element, *layer.get<OdDbLayerTableRecord>()));
-  entity.setVisible(isVisibleOnItsLayer(element));
+  applyElementVisibility(element, entity);
   if (const OdDbObjectId material = getOrImportMaterial(element.getMaterial(), *entity.database()))
     entity.editRare().material = material;
 
@@ -139,7 +142,7 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
   const uint32_t style =
       shown.lineStyle == kDgLineStyleByLevel ? getElementLevelLineStyle(element) : shown.lineStyle;
   entity.setLinetypeScale(style > 0 && style < 8
-                              ? OdDgnImportContext::current().builtInLineStyleScale
+                              ? OdDgnImportContext::current().look.builtInLineStyleScale
                               : ownScale * getElementLineStyleScale(element));
   entity.setLineWeight(dgnWeightToLineWeight(shown.lineWeight));
   entity.setLinetype(lineStyleToLinetypeId(drawing, element.database(), shown.lineStyle));

@@ -8,6 +8,10 @@
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/Layers.h"
 #include "dgnimport/OdDgnImportContext.h"
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbRecords.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -36,14 +40,7 @@ bool isInvisible(const OdDgGraphicsElement& element) {
 }
 
 bool isHiddenByView(const OdDgGraphicsElement& element) {
-  const OdDgView* view = OdDgnImportContext::current().activeView;
-  if (!view) return false;
-  const int type = element.getElementType();
-  return (element.getElementClass() == OdDgGraphicsElement::kConstruction &&
-          !view->getShowConstructionsFlag()) ||
-         (type == OdDgType::kDimension && !view->getShowDimensionsFlag()) ||
-         (type == OdDgType::kTag && !view->getShowTagsFlag()) ||
-         ((type == OdDgType::kText || type == OdDgType::kTextNode) && view->getHideTextFlag());
+  return switchesThatHide(element) & ~OdDgnImportContext::current().look.switches();
 }
 
 }  // namespace
@@ -80,7 +77,7 @@ bool isJudgedAsWhole(const OdDgCellHeader& cell) {
 bool isLevelShown(OdDgDatabase* design, uint32_t entryId) {
   const auto record = design ? design->getLevelTable()->openRecord(entryId) : nullptr;
   return (!record || shownLevel(record->elementId()).open<OdDgLevelTableRecord>()->isVisible()) &&
-         OdDgnImportContext::current().isLevelVisible(entryId);
+         OdDgnImportContext::current().look.isLevelVisible(entryId);
 }
 
 bool isElementVisible(const OdDgGraphicsElement& element) {
@@ -90,11 +87,65 @@ bool isElementVisible(const OdDgGraphicsElement& element) {
          !isHiddenByView(element);
 }
 
+static bool isSeenItself(const OdDgGraphicsElement& element) {
+  return !isInvisible(element) && !isHiddenByView(element);
+}
+
+static bool isItsLevelSeen(const OdDgGraphicsElement& element) {
+  const ModelLook& look = OdDgnImportContext::current().look;
+  const std::optional<uint32_t> level = look.levelMask ? decidingLevel(element) : std::nullopt;
+  return !level || look.isLevelVisible(*level);
+}
+
 bool isVisibleOnItsLayer(const OdDgGraphicsElement& element) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
-  const std::optional<uint32_t> level = context.levelMask ? decidingLevel(element) : std::nullopt;
-  return !isInvisible(element) && (!level || context.isLevelVisible(*level)) &&
-         !isHiddenByView(element);
+  return isSeenItself(element) && isItsLevelSeen(element);
+}
+
+void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& entity) {
+  setSeen(entity, isSeenItself(element), isItsLevelSeen(element));
+}
+
+void setSeen(OdDbEntity& entity, bool isSeenItself, bool isLevelSeen) {
+  auto& hidden = OdDgnImportContext::current().hiddenByLevels;
+  entity.setVisible(isSeenItself && isLevelSeen);
+  if (isSeenItself && !isLevelSeen)
+    hidden.insert(&entity);
+  else
+    hidden.erase(&entity);
+}
+
+// Definitions that nothing shows have no say.
+void switchOffHiddenLayers(OdDbDatabase& drawing) {
+  const auto& hidden = OdDgnImportContext::current().hiddenByLevels;
+  if (hidden.empty()) return;
+  std::vector<OdDbObjectId> blocks;
+  std::set<OdDbObjectId> known;
+  const auto enter = [&](OdDbObjectId block) {
+    if (known.insert(block).second) blocks.push_back(block);
+  };
+  drawing.table(OdDbFields::kBlocks)
+      ->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
+        if (!block.getLayoutId().isNull()) enter(block.objectId());
+      });
+  std::map<OdDbObjectId, bool> layers;  // whether something on them isn't hidden by its level
+  for (size_t i = 0; i < blocks.size(); ++i)
+    blocks[i].get<OdDbBlockTableRecord>()->forEachEntity([&](const OdDbEntity& entity) {
+      layers[entity.layerId()] |= !hidden.count(&entity);
+      if (const auto* reference = dynamic_cast<const OdDbBlockReference*>(&entity))
+        if (reference->blockTableRecord().get<OdDbBlockTableRecord>())
+          enter(reference->blockTableRecord());
+      if (const auto* dimension = dynamic_cast<const OdDbDimension*>(&entity))
+        if (dimension->dimBlockId().get<OdDbBlockTableRecord>()) enter(dimension->dimBlockId());
+    });
+
+  for (const auto& [id, isNeeded] : layers)
+    if (auto* layer = isNeeded ? nullptr : id.get<OdDbLayerTableRecord>()) layer->setIsOff(true);
+  for (OdDbObjectId block : blocks)
+    block.get<OdDbBlockTableRecord>()->forEachEntity([&](OdDbEntity& entity) {
+      // A layer that is off hides a block reference, but not what that holds on others.
+      if (!layers.at(entity.layerId()) && !entity.isKindOf(OdDbBlockReference::rxClass()))
+        entity.setVisible(true);
+    });
 }
 
 }  // namespace TD_DGN_IMPORT

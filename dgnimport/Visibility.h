@@ -3,6 +3,8 @@
 
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 
+class OdDbDatabase;
+class OdDbEntity;
 class OdDgCellHeader;
 class OdDgSurfaceOrSolid;
 
@@ -21,5 +23,11 @@ bool isLevelShown(OdDgDatabase* design, uint32_t entryId);
 bool isElementVisible(const OdDgGraphicsElement& element);
 // For those that are imported anyhow: layers hide what levels hide, so only masks count.
 bool isVisibleOnItsLayer(const OdDgGraphicsElement& element);
+void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& entity);
+void setSeen(OdDbEntity& entity, bool isSeenItself, bool isLevelSeen);
+
+// Where a mask hides all that a layer holds, the layer is switched off instead, and can be switched
+// on again. For the finished drawing.
+void switchOffHiddenLayers(OdDbDatabase& drawing);
 
 }  // namespace TD_DGN_IMPORT

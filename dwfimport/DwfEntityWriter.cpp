@@ -68,8 +68,8 @@ OdCmColor DwfEntityWriter::colorOf(const WT_Rendition& rendition) const {
   const auto known = palette_.find(uint32_t(swapRedBlue(c.rgba.value())));
   if (known != palette_.end()) return OdCmColor::index(known->second);
   const bool isBlack = !c.rgba.r && !c.rgba.g && !c.rgba.b;
-  // On any background, as it does on paper.
-  return isBlack ? OdCmColor::index(7) : OdCmColor::rgb(c.rgba.r, c.rgba.g, c.rgba.b);
+  return isBlack && !isOnWhite_ ? OdCmColor::index(7)
+                                : OdCmColor::rgb(c.rgba.r, c.rgba.g, c.rgba.b);
 }
 
 void DwfEntityWriter::setCurrentLayer(const WT_Layer& layer) {

@@ -28,6 +28,8 @@ class DwfEntityWriter {
   OdDbLayout& currentLayout() const;
   OdDbBlockTableRecord& currentBlock() const;
 
+  // Black is the colour that shows on any background, but for what lies on a white fill.
+  void setOnWhite(bool isOnWhite) { isOnWhite_ = isOnWhite; }
   // Appends the entity and gives it what the rendition says.
   void setEntityProperties(OdDbEntity& entity, const WT_Rendition& rendition,
                            OdDbObjectId linetype);
@@ -44,7 +46,7 @@ class DwfEntityWriter {
   OdDbDatabase* database_ = nullptr;
   OdDbObjectId layout_, block_, group_;
   std::map<int32_t, OdDbObjectId> layers_, groups_;
-  bool preserveColorIndices_ = true;
+  bool preserveColorIndices_ = true, isOnWhite_ = false;
   std::map<uint32_t, int> palette_;  // red in the low byte, as DwfPalette has it
 };
 

@@ -69,10 +69,25 @@ void DwfGraphics::addLoop(OdDbHatch& hatch, const OdGePoint2dArray& points) {
   hatch.appendLoop(std::move(loop));
 }
 
+void DwfGraphics::fill(const WT_Point_Set& points) {
+  constexpr size_t kMostNoted = 1000;  // each is compared with all that follows
+  const OdGePoint2dArray loop = outline(points);
+  if (loop.size() < 3) return;
+  addLoop(*fillHatch(), loop);
+  const WT_RGBA32& color = file_.rendition().color.rgba;
+  if (std::min({color.r, color.g, color.b}) == UINT8_MAX && w2dIsRectangle(points) &&
+      whiteFills_.size() < kMostNoted)
+    whiteFills_.push_back(w2dBoundsOf(points));
+}
+
+bool DwfGraphics::isOnWhite(const WT_Drawable& o) const {
+  return std::any_of(whiteFills_.begin(), whiteFills_.end(),
+                     [box = o.bounds()](const auto& fill) { return fill.contains(box); });
+}
+
 void DwfGraphics::draw(const WT_Polygon& o) {
   if (o.points.size() < 3 || !file_.rendition().fill.on) return addPointSet(o.points);
-  const OdGePoint2dArray points = outline(o.points);
-  if (points.size() > 2) addLoop(*fillHatch(), points);
+  fill(o.points);
 }
 
 // The outline of a strip leads along its even points and back along the odd ones.
@@ -80,8 +95,7 @@ void DwfGraphics::draw(const WT_Polytriangle& o) {
   WT_Point_Set around;
   for (size_t i = 0; i < o.points.size(); i += 2) around.push_back(o.points[i]);
   for (size_t i = o.points.size() / 2; i-- > 0;) around.push_back(o.points[2 * i + 1]);
-  const OdGePoint2dArray points = outline(around);
-  if (points.size() > 2) addLoop(*fillHatch(), points);
+  fill(around);
 }
 
 void DwfGraphics::draw(const WT_Contour_Set& o) {

@@ -11,6 +11,9 @@ class DwfGraphics {
  public:
   DwfGraphics(DwfImporter& importer, WT_File& file) : importer_(importer), file_(file) {}
 
+  // Whether an object has its own white background with it.
+  bool isOnWhite(const WT_Drawable& o) const;
+
   void draw(const WT_Polyline& o) { addPointSet(o.points); }
   void draw(const WT_Polygon& o);
   void draw(const WT_Polytriangle& o);
@@ -34,6 +37,7 @@ class DwfGraphics {
   }
   void addPointSet(const WT_Point_Set& points);
   OdGePoint2dArray outline(const WT_Point_Set& points) const;
+  void fill(const WT_Point_Set& points);
   OdSmartPtr<OdDbHatch> fillHatch();
   // That of a strip which begins with this point.
   void shadeTriangle(const WT_Gouraud_Polytriangle& strip, size_t first);
@@ -41,6 +45,7 @@ class DwfGraphics {
 
   DwfImporter& importer_;
   WT_File& file_;
+  std::vector<WT_Logical_Box> whiteFills_;
 };
 
 }  // namespace TD_DWF_IMPORT

@@ -37,6 +37,7 @@ void DwfImporter::addMessage(const OdString& text) {
 }
 
 int DwfImporter::import() {
+  borrowedBlocks.clear();
   if (!properties_->database) return kInvalidFile;
   entityWriter.setDatabase(properties_->database);
   entityWriter.setColorRules(properties_->preserveColorIndices, properties_->dwgPalette);
@@ -44,7 +45,16 @@ int DwfImporter::import() {
   try {
     OdStreamBufPtr stream = properties_->stream;
     if (!stream) stream = odSystemServices()->createFile(properties_->dwfPath);
-    return importInput(*stream);
+    const OdDbHandle before = database().handseed();
+    const int result = importInput(*stream);
+    // Viewports and parts of models: none is a definition that somebody would insert.
+    database()
+        .table(OdDbFields::kBlocks)
+        ->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
+          if (block.handle() >= before && block.getLayoutId().isNull())
+            borrowedBlocks.push_back(block.handle());
+        });
+    return result;
   } catch (const DWFException& e) {
     addMessage(e.description());
     return resultOf(e);
@@ -142,28 +152,23 @@ int DwfImporter::importPackage(OdStreamBuf& stream) {
 
 int DwfImporter::importPlotSection(DWFPackageReader& reader, DWFSection& section,
                                    ProgressScope& progress, int layoutCount) {
+  readDescriptor(reader, section);
+  properties_->background = swapRedBlue(section.paper().color);
+  makeSectionLayout(sectionLayoutName(section));
+  const Images overlays = importRasterOverlays(reader, section);
+  const int result = importSheet({reader, section, progress, layoutCount, "", true}, overlays);
+  resetState();
+  return result;
+}
+
+// A section is imported with what it has.
+void DwfImporter::readDescriptor(DWFPackageReader& reader, DWFSection& section) {
   try {
     section.readDescriptor(reader);
   } catch (const DWFException& e) {
     if (resultOf(e) == kInvalidPassword) throw;
     addMessage(section.title + ": " + e.description());
   }
-  properties_->background = swapRedBlue(section.paper().color);
-  // Packages of either kind lose and gain the twelve bytes before the archive.
-  for (const DWFResource* r : section.resourcesByRole("2d streaming graphics"))
-    xamlInput = r->isPage();
-  makeSectionLayout(sectionLayoutName(section));
-  const Images overlays = importRasterOverlays(reader, section);
-  const ResourcePass pass{reader, section, progress, layoutCount, "", true};
-  int result = kSuccess;
-  if (xamlInput) {
-    importXamlSheet(pass, overlays);
-  } else {
-    loadEmbeddedFonts(reader, section);
-    result = importW2dSheet(pass, overlays);
-  }
-  resetState();
-  return result;
 }
 
 // --- what a section brings along

@@ -59,15 +59,17 @@ class DwfImporter : public OdDwfImport {
   int importW3dSection(DWFPackageReader& reader, DWFSection& section, ProgressScope& progress,
                        int layoutCount);
 
+  void readDescriptor(DWFPackageReader& reader, DWFSection& section);
   OdString sectionLayoutName(const DWFSection& section) const;
   void makeSectionLayout(OdString name);
   Images importRasterOverlays(DWFPackageReader& reader, const DWFSection& section);
   void loadEmbeddedFonts(DWFPackageReader& reader, const DWFSection& section);
 
+  int importSheet(const ResourcePass& pass, const Images& overlays);
   int importW2dSheet(ResourcePass pass, const Images& overlays);
   int measureStreamingGraphics(DWFPackageReader& reader, const DWFSection& section);
   int importW2dResources(const ResourcePass& pass);
-  void importXamlSheet(ResourcePass pass, const Images& overlays);
+  int importXamlSheet(ResourcePass pass, const Images& overlays);
   void importXamlResources(const ResourcePass& pass);
   void readXamlResource(const ResourcePass& pass, const DWFResource& resource);
   void setupSheet(const DWFPaper& paper, const Images& overlays);

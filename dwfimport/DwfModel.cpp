@@ -160,11 +160,7 @@ void DwfModel::includeSegment(const QByteArray& name) {
 
 int DwfImporter::importW3dSection(DWFPackageReader& reader, DWFSection& section,
                                   ProgressScope& progress, int layoutCount) {
-  try {
-    section.readDescriptor(reader);
-  } catch (const DWFException& e) {
-    addMessage(section.title + ": " + e.description());
-  }
+  readDescriptor(reader, section);
   static const QStringList kUnits = {"in", "ft", "mi", "mm", "cm", "m", "km"};
   if (kUnits.contains(section.units())) modelUnits_ = kUnits.indexOf(section.units()) + 1;
   const auto resources = section.resourcesByRole("3d streaming graphics");

@@ -89,9 +89,16 @@ void DwfImporter::loseResource(const ResourcePass& pass, const DWFException& why
   lostSomething_ = true;
 }
 
+int DwfImporter::importSheet(const ResourcePass& pass, const Images& overlays) {
+  // Packages of either kind lose and gain the twelve bytes before the archive.
+  for (const DWFResource* r : pass.section.resourcesByRole(kGraphics)) xamlInput = r->isPage();
+  return xamlInput ? importXamlSheet(pass, overlays) : importW2dSheet(pass, overlays);
+}
+
 // --- W2D streams
 
 int DwfImporter::importW2dSheet(ResourcePass pass, const Images& overlays) {
+  loadEmbeddedFonts(pass.reader, pass.section);
   if (const int result = measureStreamingGraphics(pass.reader, pass.section)) return result;
   pass.role = kOverlay;
   if (const int result = importW2dResources(pass)) return result;
@@ -146,7 +153,7 @@ int DwfImporter::importW2dResources(const ResourcePass& pass) {
 
 // --- pages of markup
 
-void DwfImporter::importXamlSheet(ResourcePass pass, const Images& overlays) {
+int DwfImporter::importXamlSheet(ResourcePass pass, const Images& overlays) {
   pass.role = kGraphics;
   importXamlResources(pass);
   // A page that states no units of its drawing arrives as it lies on the paper.
@@ -164,6 +171,7 @@ void DwfImporter::importXamlSheet(ResourcePass pass, const Images& overlays) {
     pass.role = role;
     importXamlResources(pass);
   }
+  return kSuccess;
 }
 
 void DwfImporter::importXamlResources(const ResourcePass& pass) {

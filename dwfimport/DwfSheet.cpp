@@ -105,6 +105,7 @@ bool DwfSheet::draw() {
   // One object that can't be converted costs that object.
   onDrawables([&](const auto& o) {
     hasGraphics = true;
+    importer_.entityWriter.setOnWhite(graphics.isOnWhite(o));
     try {
       graphics.draw(o);
     } catch (const OdError& e) {

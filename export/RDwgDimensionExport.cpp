@@ -6,9 +6,11 @@
 #include "host/core/RFontList.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RMath.h"
+#include "kit/database/OdDbArrowheads.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDimensionText.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbRecords.h"
 #include "plugin/services/RDwgServices.h"
@@ -45,6 +47,8 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   if (font.toLower() != "standard") {
     TextStyle style;
     (RFontList::isCadFont(font, QString()) ? style.fontFile : style.typeface) = font;
+    if (style.typeface.isEmpty())
+      style.bigFontFile = getDocument().getVariable("$BIGFONT").toString();
     textStyle = addTextStyle("KELMODimTextStyle", style);
   }
   if (textStyle.isNull()) {
@@ -58,6 +62,7 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   vars = database->header();  // which has the document's settings by now
   vars.DIMTXSTY = textStyle;
   vars.DIMTAD = 1;
+  vars.DIMPOST = OdString();
   // The labels are complete, and nobody hid a line.
   for (auto off : {&OdDbDimVars::DIMSAH, &OdDbDimVars::DIMTIH, &OdDbDimVars::DIMTOL,
                    &OdDbDimVars::DIMLIM, &OdDbDimVars::DIMALT, &OdDbDimVars::DIMSE1,
@@ -66,11 +71,18 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   return id;
 }
 
-// The arrow of the document, which only now has its block.
+// The arrow of the document, which only now has its block. The host's strokes are as large as such
+// a block; without one a drawing's are twice as long.
 void RDwgExporter::setDimensionArrow() {
   auto* style = dimensionStyleId.get<OdDbDimStyleTableRecord>();
-  const QString name = getDocument().getVariable("$DIMBLK").toString();
-  if (style && !(style->vars.DIMTSZ > 0)) style->vars.DIMBLK = blockNamed(name);
+  if (!style) return;
+  OdDbDimVars& vars = style->vars;
+  vars.DIMBLK = blockNamed(getDocument().getVariable("$DIMBLK").toString());
+  if (!(vars.DIMTSZ > 0)) return;
+  if (vars.DIMBLK.isNull()) vars.DIMBLK = odDbArrowhead(*database, "_OBLIQUE");
+  const double size = std::exchange(vars.DIMTSZ, 0), usual = std::exchange(vars.DIMASZ, 1);
+  const OdDbArrowLook look = odDbArrowLook(vars);
+  vars.DIMASZ = look.isStroke && look.size > 0 ? size / look.size : usual;
 }
 
 OdDbEntityPtr RDwgExporter::exportDimAlignedEntity(OdDbBlockTableRecord& block,
@@ -150,8 +162,9 @@ void RDwgExporter::exportDimCommon(OdDbDimension& dimension, RDimensionEntity& e
   dimension.setDimVar(&OdDbDimVars::DIMTMOVE, 2);
   // As typed: with the measured number in it, the label would never change again.
   OdString label = RDwgServices::toOdString(data.getMeasurement(false));
-  if (database->header().DIMALT) label = odDbWithSecondUnit(label, database->header());
-  dimension.setDimensionText(label);
+  const bool isAngle = entity.getType() == RObject::DimAngular;
+  if (label.isEmpty() && !isAngle) label = odDbWithStyleWords(label, database->header());
+  dimension.setDimensionText(label == "<>" ? OdString() : label);
   dimension.setTextPosition(RDwgServices::toOdGePoint3d(data.getTextPosition()));
   if (data.hasCustomTextPosition())
     dimension.useSetTextPosition();
@@ -175,6 +188,7 @@ OdDbEntityPtr RDwgExporter::exportLeaderEntity(OdDbBlockTableRecord& block, RLea
   const RLeaderData& data = entity.getData();
   auto leader = newEntity<OdDbLeader>(block, entity);
   leader->setDimensionStyle(dimensionStyleId);
+  leader->setDimVar(&OdDbDimVars::DIMCLRD, OdCmColor(OdCmColor::kByBlock));
   for (int i = 0; i < data.countVertices(); ++i)
     leader->appendVertex(RDwgServices::toOdGePoint3d(data.getVertexAt(i)));
   if (!RMath::fuzzyCompare(data.getDimScale(true), database->header().DIMSCALE)) {

@@ -121,6 +121,25 @@ std::vector<Edge> edgesOf(const RHatchData::Loop& loop) {
   return edges;
 }
 
+std::vector<OdHatchPatternLine> linesOf(const RPattern& pattern) {
+  std::vector<OdHatchPatternLine> lines;
+  for (const RPatternLine& line : pattern.getPatternLines())
+    lines.push_back({line.angle, RDwgServices::toOdGePoint2d(line.basePoint),
+                     RDwgServices::toOdGeVector2d(line.offset),
+                     RDwgServices::toOdGeDoubleArray(line.dashes)});
+  return lines;
+}
+
+// Patterns of other programs have the usual definitions to some digits.
+bool areSame(const std::vector<OdHatchPatternLine>& a, const std::vector<OdHatchPatternLine>& b) {
+  const auto isNear = [](double x, double y) { return std::fabs(x - y) < 1e-4; };
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [&](auto& x, auto& y) {
+    return isNear(std::remainder(x.angle - y.angle, 2 * kPi), 0) &&
+           x.basePoint.isEqualTo(y.basePoint, 1e-4) && x.offset.isEqualTo(y.offset, 1e-4) &&
+           std::equal(x.dashes.begin(), x.dashes.end(), y.dashes.begin(), y.dashes.end(), isNear);
+  });
+}
+
 }  // namespace
 
 OdDbEntityPtr RDwgExporter::exportHatchEntity(OdDbBlockTableRecord& block, RHatchEntity& entity) {
@@ -144,12 +163,9 @@ OdDbEntityPtr RDwgExporter::exportHatchEntity(OdDbBlockTableRecord& block, RHatc
     } else if (known) {
       pattern = *known;
     }
-    std::vector<OdHatchPatternLine> lines;
-    for (const RPatternLine& line : pattern.getPatternLines())
-      lines.push_back({line.angle, RDwgServices::toOdGePoint2d(line.basePoint),
-                       RDwgServices::toOdGeVector2d(line.offset),
-                       RDwgServices::toOdGeDoubleArray(line.dashes)});
-    const bool isStandard = known && !data.hasCustomPattern() && data.getOriginPoint().isZero();
+    const std::vector<OdHatchPatternLine> lines = linesOf(pattern);
+    const bool isStandard =
+        known && data.getOriginPoint().isZero() && areSame(lines, linesOf(*known));
     hatch->setPattern(isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kUserDefined, name,
                       data.getAngle(), scale, lines,
                       RDwgServices::toOdGePoint2d(data.getOriginPoint()));

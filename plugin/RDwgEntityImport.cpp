@@ -129,7 +129,8 @@ static bool isPaperWhite(const OdCmColor& color, const REntity& entity) {
                : entity.getType() == RObject::Solid || entity.getType() == RObject::Trace;
 }
 
-void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
+void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity,
+                                const OdCmColor& color) {
   if (!hasPlace(*entity))
     return noteDropped(rdwgKindOf(source) + " with impossible coordinates NOT imported");
   REntityData& data = entity->getData();
@@ -157,8 +158,8 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
 
   data.setLineweight(RLineweight::Lineweight(source.lineWeight()));
   data.setLinetypeScale(source.linetypeScale() > 0 ? source.linetypeScale() : 1.0);
-  data.setColor(isPaperWhite(source.color(), *entity) ? RDwgServices::paperWhite()
-                                                      : RDwgServices::toRColor(source.color()));
+  data.setColor(isPaperWhite(color, *entity) ? RDwgServices::paperWhite()
+                                             : RDwgServices::toRColor(color));
   data.setBlockId(getCurrentBlockId());
   data.setHidden(!source.isVisible());
   if (settings_.customProperties) importXData(source, *entity);

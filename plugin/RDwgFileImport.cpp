@@ -34,8 +34,7 @@ QString textOfResult(int result) {
 
 OdDbDatabasePtr RDwgImporter::loadDrawing(const QString& path, const QString& shownName) {
   const OdCodePageId codePage = std::max(settings_.codePage, kCodePageUndefined);
-  if (!isDesign_ && !path.endsWith(".dwf", Qt::CaseInsensitive))
-    return readDrawing(path, shownName, codePage);
+  if (!isDesign_ && !isDwf_) return readDrawing(path, shownName, codePage);
   try {
     OdDbDatabasePtr database = isDesign_ ? convertDgn(path, codePage) : convertDwf(path);
     if (database && codePage != kCodePageUndefined) database->setCodePage(codePage);
@@ -130,11 +129,12 @@ OdImporterPtr RDwgImporter::createConverter(const char* moduleName, const char* 
 }
 
 OdDbDatabasePtr RDwgImporter::takeConverted(OdImporter& converter, const char* kind, int result,
-                                            const QString& reason) const {
+                                            const QString& reason) {
   if (result != OdImporter::kSuccess) {
     fail(textOfResult(result), reason);
     return nullptr;
   }
   qDebug() << "importing" << kind << "file: success";
+  borrowedBlocks_ = converter.borrowedBlocks;
   return converter.properties()->getAt("Database");
 }

@@ -66,6 +66,7 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
   linetypeIds_.clear();
   layerIds_.clear();
   overallViewports_.clear();
+  borrowedBlocks_.clear();
   findHostViewports();
   dropped_.clear();
   skippedXData_.clear();
@@ -92,6 +93,7 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
     try {
       RDwgServices::init()->searchFolders = QStringList(file.absolutePath());
       isDesign_ = path.endsWith(".dgn", Qt::CaseInsensitive);
+      isDwf_ = path.endsWith(".dwf", Qt::CaseInsensitive);
       const RDwgEntityImporters attached(isDesign_);
       if (const OdDbDatabasePtr database = loadDrawing(path, fileName)) {
         stage = "3";
@@ -145,6 +147,7 @@ void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix)
   importLayers(database);
   importBlocks(database);
   importEntities(database);
+  removeUnseenBlocks(database);
   importViews(database);
   importVPorts(database);
   lockLayers();

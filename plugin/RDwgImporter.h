@@ -32,7 +32,11 @@ class RDwgImporter : public RFileImporter {
 
   // Takes the properties that all entities share from the source and puts the new entity into the
   // document, in the block that is being walked.
-  void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity);
+  void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
+    importCommon(source, entity, source.color());
+  }
+  void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity,
+                    const OdCmColor& color);
   // Hands an entity to the importer of its class. An error costs that entity only.
   void importEntity(const OdDbEntity& entity);
   // The same for a piece of an entity, which arrives with the properties and the handle of that
@@ -106,6 +110,7 @@ class RDwgImporter : public RFileImporter {
     return isQuillex() && getVersion() < getCompVersion(major, minor, patch);
   }
   bool isDesign() const { return isDesign_; }  // converted from a DGN file
+  bool isDwf() const { return isDwf_; }
   bool getVersion2Compatibility() const { return getMajorVersion() == 2; }
   bool getVersion3_1Compatibility() const {
     return getMajorVersion() == 3 && !isVersionAfter(3, 1, 0);
@@ -151,6 +156,7 @@ class RDwgImporter : public RFileImporter {
   void importLayers(const OdDbDatabase& database);
   void importBlocks(const OdDbDatabase& database);
   void importEntities(const OdDbDatabase& database);
+  void removeUnseenBlocks(OdDbDatabase& database);
   void importViews(const OdDbDatabase& database);
   void importVPorts(const OdDbDatabase& database);
 
@@ -168,7 +174,7 @@ class RDwgImporter : public RFileImporter {
   OdDbDatabasePtr convertDwf(const QString& path);
   OdSmartPtr<OdImporter> createConverter(const char* moduleName, const char* kind) const;
   OdDbDatabasePtr takeConverted(OdImporter& converter, const char* kind, int result,
-                                const QString& reason) const;
+                                const QString& reason);
 
   void findHostViewports();
   void importDatabase(OdDbDatabase& database, const QString& suffix);
@@ -190,12 +196,13 @@ class RDwgImporter : public RFileImporter {
 
   RImportSettings settings_;
   RDxfServices dxfServices_;
-  bool isDesign_ = false;
+  bool isDesign_ = false, isDwf_ = false;
   std::unordered_map<OdDbObjectId, RObject::Id> linetypeIds_, layerIds_;
   QStringList lockedLayers_;
   QString currentLayer_;
   QSet<OdDbHandle> overallViewports_;
   std::unordered_set<const OdDbBlockTableRecord*> walkedBlocks_;
+  std::vector<uint64_t> borrowedBlocks_;  // their handles; see OdImporter
   std::shared_ptr<const OdDbDimensionUse> dimensionUse_;
   std::shared_ptr<RDwgBlockViews> blockViews_;     // of the drawing whose entities are walked
   QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block

@@ -9,6 +9,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDgnLSDraw.h"
+#include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
@@ -92,8 +93,12 @@ void RDwgImporter::importLinetypes(const OdDbDatabase& database) {
       });
 }
 
-// The host has one font for all dimensions: that of the style which our own exporter writes.
+// The host has one font for all dimensions: that of the style which our own exporter writes, or
+// that of most dimensions.
 void RDwgImporter::importDimStyles(const OdDbDatabase& database) {
+  OdDbObjectId textStyle;
+  if (database.hadAny(OdDbDimension::rxClass()))
+    textStyle = isDesign_ ? database.header().DIMTXSTY : dimensionUse_->usualVars().DIMTXSTY;
   bool found = false;
   forEachRecord<OdDbDimStyleTableRecord>(
       database, OdDbFields::kDimStyles, "dimension style", [&](const auto& record) {
@@ -101,13 +106,14 @@ void RDwgImporter::importDimStyles(const OdDbDatabase& database) {
         qDebug() << "dim style" << record.getName();
         if (record.getName() != "KELMODimStyle") return;
         found = true;
-        const auto* style = record.vars.DIMTXSTY.template get<OdDbTextStyleTableRecord>();
-        if (!style) return;
-        const OdString typeface = style->font().typeface;
-        const QString font = text(typeface.isEmpty() ? style->fileName() : typeface);
-        qDebug() << "set dim font:" << font;
-        getDocument().setDimensionFont(font, &getTransaction());
+        textStyle = record.vars.DIMTXSTY;
       });
+  const auto* style = textStyle.get<OdDbTextStyleTableRecord>();
+  if (!style) return;
+  const OdString typeface = style->font().typeface;
+  const QString font = text(typeface.isEmpty() ? style->fileName() : typeface);
+  qDebug() << "set dim font:" << font;
+  getDocument().setDimensionFont(font, &getTransaction());
 }
 
 void RDwgImporter::importLayers(const OdDbDatabase& database) {
@@ -127,7 +133,8 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
           frozen = settings_.freezeHidden && off;
         }
         const OdCmColor& color = record.color();
-        const RColor shown = color == OdCmColor::index(255)
+        constexpr int kWhite = 255;
+        const RColor shown = color == OdCmColor::index(kWhite)
                                  ? RDwgServices::paperWhite()
                                  : RColor(color.red(), color.green(), color.blue());
         const auto layer =

@@ -89,28 +89,30 @@ QVariant RDwgImporter::valueOf(const OdResBuf& item) const {
 }
 
 void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
-  const OdResBufPtr chain = source.xData();
   QString application, key;
-  int index = 0;
-  for (const OdResBuf* item = chain; item; item = item->next(), ++index) {
-    if (item->restype() == 1001) {
-      application = text(item->getString());
+  int index = -1;
+  bool isOfUse = true;
+  source.forEachXDataItem([&](const OdResBuf& item) {
+    ++index;
+    if (item.restype() == 1001) {
+      application = text(item.getString());
       key.clear();
-      continue;
+      // Of no use without the rest, which the host doesn't know: the last one marks objects that
+      // have a dictionary of scales.
+      isOfUse = !QStringList{"ACAD", "AcDbBlockRepETag", "AcadAnnotative"}.contains(application);
+      return;
     }
-    // Of no use without the rest, which the host doesn't know: the last one marks objects that have
-    // a dictionary of scales.
-    if (QStringList{"ACAD", "AcDbBlockRepETag", "AcadAnnotative"}.contains(application)) continue;
-    const QVariant value = valueOf(*item);
+    if (!isOfUse) return;
+    const QVariant value = valueOf(item);
     const bool isText = value.type() == QVariant::String;
     if (application != getAppId()) {
       if (isText || value.type() == QVariant::Int || value.type() == QVariant::Double) {
-        const QString place = QString("%1_%2").arg(index, 4, 10, QChar('0')).arg(item->restype());
+        const QString place = QString("%1_%2").arg(index, 4, 10, QChar('0')).arg(item.restype());
         object.setCustomProperty(application, place, value);
       } else {
-        ++skippedXData_[item->restype()];
+        ++skippedXData_[item.restype()];
       }
-      continue;
+      return;
     }
     // The host's own: "name:value" in one item, or a name at an odd place followed by an item with
     // its value.
@@ -127,5 +129,5 @@ void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
                                pair.section(separator, 1));
     else if (isKeyPlace)
       key = pair;
-  }
+  });
 }

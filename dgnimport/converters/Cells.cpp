@@ -79,28 +79,45 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
     }
 
     // References that show a model differently may still show this cell alike.
-    OdDbObjectId unshared;
+    ImportedReferences::CellBlock unshared;
     const bool isShared =
         !OdDgnReferenceChain::attachments().empty() && context.ownerObjectIds.empty();
-    OdDbObjectId& known =
+    ImportedReferences::CellBlock& known =
         isShared ? context.references.cellBlocks[{cell.elementId(), describeLookOf(cell)}]
                  : unshared;
-    OdDbBlockTableRecord& block =
-        known.isNull() ? makeBlockFor(cell, *owner.database()) : *known.get<OdDbBlockTableRecord>();
+    OdDbBlockTableRecord& block = known.block.isNull() ? makeBlockFor(cell, *owner.database())
+                                                       : *known.block.get<OdDbBlockTableRecord>();
     const auto reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(block.objectId());
     const OdDbObjectId id = appendImportedEntity(cell, reference, owner);
     const OdGeMatrix3d placement = placementOf(cell);
-    if (known.isNull()) {
+    if (known.block.isNull()) {
       importContent(cell, id, block);
       transformNewEntities(block, 0, placement.inverse());
-      known = block.objectId();
+      known = {block.objectId(), owner.objectId()};
+    } else {
+      registerParts(cell, id, known.owner);
     }
     reference->setBlockTransform(placement);
     if (const auto outer = cell.ownerId().open<OdDgCellHeader>();
         outer && cellHasAreaPattern(*outer))
       copyEntityProperties(*outer, *reference);
     applyCellClip(cell, *reference);
+  }
+
+  // Of a cell whose block is there already. Dimensions find them through this reference.
+  static void registerParts(const OdDgElement& cell, OdDbObjectId reference,
+                            OdDbObjectId firstOwner) {
+    DgnImporter& importer = *OdDgnImportContext::current().importer;
+    cell.components()->forEach(kOdDgForRead, [&](const OdDgElement& part) {
+      if (const ImportedObjects* first =
+              importer.getImportedObjects(part.elementId(), firstOwner)) {
+        ImportedObjects objects = *first;
+        objects.ids.front() = reference;
+        importer.setImportedObjects(part.elementId(), std::move(objects));
+      }
+      if (part.components()) registerParts(part, reference, firstOwner);
+    });
   }
 
   static void importParts(const OdDgCellHeader& cell, OdDbBlockTableRecord& into) {
@@ -160,29 +177,29 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
   static OdDbObjectId blockOf(const OdDgSharedCellDefinition& definition,
                               const OdDgSharedCellReference& cell, OdDbDatabase& drawing) {
     OdDgnImportContext& context = OdDgnImportContext::current();
-    const OdString look = describeLookOfShared(definition);
-    // Elements that take the level of the cell are seen as that is.
-    if (look.isEmpty() || !context.importer ||
-        (cell.getLevelOverride() && !context.colorAdjustment.changesAnything()))
+    const OdString shownAs = describeLookOfShared(definition, !cell.getLevelOverride());
+    if (shownAs.isEmpty() || !context.importer)
       return context.getImportedObjectId(definition.elementId());
     if (cell.getLevelOverride() || context.ownerObjectIds.size() >= OdDgLimits::kBlockDepth)
       return {};
     auto& blocks = context.references.cellBlocks;
-    const std::pair<OdGiId, OdString> key(definition.elementId(), look);
-    if (const auto known = blocks.find(key); known != blocks.end()) return known->second;
+    const std::pair<OdGiId, OdString> key(definition.elementId(), shownAs);
+    if (const auto known = blocks.find(key); known != blocks.end()) return known->second.block;
 
     OdDbBlockTableRecord& block = makeBlockFor(definition, drawing);
     block.setOrigin(definition.getOrigin());
     std::vector<OdDbObjectId> owners = context.ownerObjectIds;
     owners.push_back(block.objectId());
-    std::optional<LevelVisibility> levels = context.levelMask;
-    if (levels) levels->erase(kDgDefaultLevel);
+    ModelLook look = context.look;
+    if (look.levelMask) look.levelMask->erase(kDgDefaultLevel);
+    look.cuts.clear();  // the instances are cut away or whole
     const OdDgnTemporary inside(context.ownerObjectIds, owners);
-    const OdDgnTemporary mask(context.levelMask, levels);
+    const OdDgnTemporary shown(context.look, look);
     context.importer->saveElementMap();
     const auto restore = qScopeGuard([&context] { context.importer->restoreElementMap(); });
     definition.forEachElement([&block](const OdDgElement& part) { importElement(part, block); });
-    return blocks[key] = block.objectId();
+    blocks[key] = {block.objectId(), {}};
+    return block.objectId();
   }
 };
 

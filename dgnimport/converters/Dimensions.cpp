@@ -170,7 +170,7 @@ class OdDgnCenterMarkDimensionImportPE : public OdDgnImportPE {
     const auto& mark = static_cast<const OdDgDimension&>(element);
     const OdGeMatrix3d placement =
         OdGeMatrix3d::translation(mark.getPosition(0).asVector()) * mark.getRotation();
-    OdDbBlockTableRecord& block = makeAnonymousBlock(*owner.database(), "*U");
+    OdDbBlockTableRecord& block = makeAnonymousBlock(*owner.database(), "*D");
     explodeElement(mark, block);
     transformNewEntities(block, 0, placement.inverse());
     const auto reference = odNew<OdDbBlockReference>();

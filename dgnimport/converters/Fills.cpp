@@ -44,9 +44,9 @@ struct Fill {
     }
   }
   void keepWhatTheViewShows() {
-    const OdDgView* view = OdDgnImportContext::current().activeView;
-    if (view && !view->getShowFillsFlag()) color.reset();
-    if (view && !view->getShowPatternsFlag()) {
+    const ModelLook& look = OdDgnImportContext::current().look;
+    if (!look.shows(kFills)) color.reset();
+    if (!look.shows(kPatterns)) {
       gradient.reset();
       pattern = nullptr;
     }
@@ -129,7 +129,10 @@ void importFillColor(const OdDgGraphicsElement& element, const Fill& fill, const
                      OdDbBlockTableRecord& block, Hatches& hatches) {
   if (!fill.color) return;
   hatches.push_back(appendCopy(area, element, block));
-  hatches.back()->setColor(dgnColorIndexToCmColor(element.database(), *fill.color));
+  SymbologyRecord own;
+  own.color = *fill.color;
+  hatches.back()->setColor(
+      dgnColorIndexToCmColor(element.database(), shownSymbology(element, own).color));
 }
 
 void importPatternAndGradient(const OdDgGraphicsElement& element, const Fill& fill,
@@ -184,15 +187,15 @@ void putOnLevelOfParts(const OdDgGraphicsElement& cell, OdDbHatch& hatch) {
   if (!part || hasLevel || hatch.layerId() != layerOfLevel(cell.getLevelId(), *hatch.database()))
     return;
   hatch.setLayer(layerOfLevel(part->getLevelId(), *hatch.database()));
-  if (!OdDgnImportContext::current().isLevelVisible(part->getLevelEntryId()))
-    hatch.setVisible(false);
+  setSeen(hatch, hatch.isVisible(),
+          OdDgnImportContext::current().look.isLevelVisible(part->getLevelEntryId()));
 }
 
 }  // namespace
 
 bool hasShownFillColor(const OdDgGraphicsElement& element) {
-  const OdDgView* view = OdDgnImportContext::current().activeView;
-  return element.findLinkage<OdDgFillColorLinkage>() && (!view || view->getShowFillsFlag());
+  return element.findLinkage<OdDgFillColorLinkage>() &&
+         OdDgnImportContext::current().look.shows(kFills);
 }
 
 OdDbObjectId importElementFill(const OdDgGraphicsElement& element, const OdDbEntityPtr& boundary,
@@ -228,7 +231,8 @@ void importGroupFill(const OdDgGraphicsElement& cell, OdDbBlockTableRecord& bloc
   for (const OdSmartPtr<OdDbHatch>& hatch : importHatches(cell, fill, curves, block))
     putOnLevelOfParts(cell, *hatch);
   const bool isOutlined = !componentsImported && (!fill.gradient || fill.gradient->auxFlag);
-  for (const OdDbEntityPtr& curve : curves) curve->setVisible(isOutlined && curve->isVisible());
+  for (const OdDbEntityPtr& curve : curves)
+    if (!isOutlined) setSeen(*curve, false, true);
   if (!curves.empty()) block.moveToEnd(curves.front()->objectId(), curves.back()->objectId());
 }
 

@@ -117,7 +117,7 @@ OdGeArea frameClipArea(const OdDgRasterFrame& frame, const OdDbRasterImage& imag
 
 // By the view that the import follows. Those of references go by views of their own.
 bool isHiddenByView(const OdDgRasterAttachmentHeader& attachment) {
-  const OdDgView* view = OdDgnImportContext::current().activeView;
+  const OdDgView* view = OdDgnImportContext::current().look.view;
   const auto group = view ? view->ownerId().open<OdDgViewGroup>() : nullptr;
   const OdDgModelPtr model = odDgModelOf(attachment);
   return group && model && group->getModelId() == model->elementId() &&

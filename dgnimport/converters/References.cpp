@@ -27,11 +27,29 @@ bool isLevelSeen(const OdDgReferenceAttachmentHeader& attachment) {
          isLevelShown(attachment.database(), attachment.getLevelEntryId());
 }
 
+// The blocks that are made while it lives are there for a reference. The outermost one tells them.
+class BorrowedBlocks {
+ public:
+  BorrowedBlocks(const OdDbDatabase& drawing, DgnImporter& importer)
+      : drawing_(drawing), importer_(importer) {}
+  ~BorrowedBlocks() {
+    if (!OdDgnReferenceChain::attachments().empty()) return;
+    for (OdDbObjectId id : drawing_.table(OdDbFields::kBlocks)->records())
+      if (id.handle() >= since_) importer_.borrowedBlocks.push_back(id.handle());
+  }
+  BorrowedBlocks(const BorrowedBlocks&) = delete;
+
+ private:
+  const OdDbDatabase& drawing_;
+  DgnImporter& importer_;
+  const OdDbHandle since_ = drawing_.handseed();
+};
+
 class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
   bool allowImportElement(const OdDgElement& element) const override {
     const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
     const OdDgnImportContext& context = OdDgnImportContext::current();
-    return context.importInvisible || !context.levelMask || isLevelSeen(attachment);
+    return context.importInvisible || !context.look.levelMask || isLevelSeen(attachment);
   }
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
@@ -46,6 +64,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
                                    " others NOT imported");
     if (!display.isWithinNestDepth()) return;
 
+    const BorrowedBlocks borrowed(*owner.database(), *context.importer);
     const OdString drawing = findReferencedDrawing(attachment);
     if (!drawing.isEmpty())
       return insert(attachment, importDwgReference(attachment, drawing, *owner.database()), owner);
@@ -61,10 +80,17 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     if (shown.block.isNull()) return;
     const auto reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(shown.block);
+    // The part with the model's own elements stands for the attachment.
+    const OdDgnImportContext& context = OdDgnImportContext::current();
+    const ImportedObjects* known = context.getImportedObjects(attachment.elementId());
+    const ImportedObjects before = known ? *known : ImportedObjects();
     appendImportedEntity(attachment, reference, owner);
+    if (known &&
+        context.look.part.value_or(attachment.getAttachmentKey()) != attachment.getAttachmentKey())
+      context.importer->setImportedObjects(attachment.elementId(), before);
     if (attachment.getFlag2Bit22()) reference->setLayer(owner.database()->getLayerZeroId());
     reference->setBlockTransform(shown.placement);
-    reference->setVisible(displayContextOf(attachment).isDisplayed() && isLevelSeen(attachment));
+    setSeen(*reference, displayContextOf(attachment).isDisplayed(), isLevelSeen(attachment));
     applyReferenceClip(attachment, *reference);
   }
 };

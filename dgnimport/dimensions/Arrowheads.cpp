@@ -43,11 +43,12 @@ OdDbObjectId getSymbolArrowBlock(uint32_t fontNumber, uint32_t character, OdDgDa
   return id;
 }
 
-}  // namespace
-
+// For an arrowhead mode: 0 open, 1 and 3 closed, 2 filled.
 const char* arrowheadName(uint32_t mode) {
   return mode == 0 ? "_OPEN" : mode == 2 ? "" : "_CLOSEDBLANK";
 }
+
+}  // namespace
 
 OdDbObjectId getDimensionArrowBlock(uint32_t terminator, const OdDgDimension& dimension,
                                     OdDbDatabase& drawing, double& size) {

@@ -8,9 +8,6 @@ class OdDbDatabase;
 
 namespace TD_DGN_IMPORT {
 
-// The name of the arrowhead for an arrowhead mode: 0 open, 1 and 3 closed, 2 filled.
-const char* arrowheadName(uint32_t mode);
-
 // The block for a terminator of a dimension, null for the filled arrow. The size is that of the
 // dimension's terminators; it becomes that of the arrowhead.
 OdDbObjectId getDimensionArrowBlock(uint32_t terminator, const OdDgDimension& dimension,

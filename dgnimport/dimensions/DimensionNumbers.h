@@ -1,4 +1,4 @@
-// What dimensions and their styles have in common: how measured values are written, and where.
+// How the measured values of dimensions are written, and where.
 #pragma once
 
 #include <optional>

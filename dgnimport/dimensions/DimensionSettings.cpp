@@ -42,7 +42,7 @@ void takeForm(const OdDgDimLinearTextData& from, DimensionNumbers& to) {
   to.showZeroSub = from.showZeroSub;
 }
 
-void applyNumbers(const DimensionSegment& s, double length, OdDbDimVars& vars) {
+void applyNumbers(const DimensionSegment& s, std::optional<double> length, OdDbDimVars& vars) {
   const OdDgDimension& d = s.dimension;
   const OdDgDimValueText text(d, s.measure.textPoint, OdDgDimTextDraw::kLinear);
   const OdDgModelPtr model = dimensionModel(d);
@@ -61,8 +61,9 @@ void applyNumbers(const DimensionSegment& s, double length, OdDbDimVars& vars) {
   numbers.length = length;
   numbers.scale = d.getScaleFactor();
   // What lies in a shared cell is measured in UORs.
-  if (model && !odDgModelOf(d)) numbers.scale *= model->convertUORsToWorkingUnits(1);
-  takeForm(text.settingsOf(length, false), numbers);
+  if (model && !d.ownerId().isNull() && !odDgModelOf(d))
+    numbers.scale *= model->convertUORsToWorkingUnits(1);
+  takeForm(text.settingsOf(length.value_or(0), false), numbers);
   if (characters) {
     numbers.before =
         characterText(isDual ? characters->getPrimaryPrefixChar() : characters->getPrefixChar());
@@ -80,7 +81,7 @@ void applyNumbers(const DimensionSegment& s, double length, OdDbDimVars& vars) {
   if (!isDual) return;
   numbers.unit = secondaryUnits->getMasterUnit();
   numbers.sub = secondaryUnits->getSubUnit();
-  takeForm(text.settingsOf(length, true), numbers);
+  takeForm(text.settingsOf(length.value_or(0), true), numbers);
   numbers.before = characterText(characters ? characters->getSecondaryPrefixChar() : 0);
   numbers.after = characterText(characters ? characters->getSecondarySuffixChar() : 0);
   numbers.applySecondary(vars);
@@ -161,8 +162,7 @@ struct Look {
   OdDbObjectId linetype;
 };
 Look lookOf(const OdDgDimension& d, SymbologyRecord symbology, const OdDbDatabase& drawing) {
-  const OdDgViewPtr& view = OdDgnImportContext::current().activeView;
-  if (view && view->getLevelSymbologyFlag())
+  if (OdDgnImportContext::current().look.shows(kLevelSymbology))
     applyLevelOverrideSymbology(d.getLevelId(), symbology.color, symbology.lineWeight,
                                 symbology.lineStyle);
   return {dgnColorIndexToCmColor(d.database(), symbology.color),
@@ -221,8 +221,19 @@ void applyArrowheads(const DimensionSegment& s, OdDbDimVars& vars, OdDbDatabase&
   vars.DIMTSZ = 0;
 }
 
-void applyDgnDimensionVars(const DimensionSegment& s, double length, OdDbDatabase& drawing,
-                           OdDbDimVars& vars) {
+// A text that is to be placed by hand, and never was. All others keep their place, or whoever draws
+// the dimension anew would move them.
+bool isTextUnplaced(const DimensionSegment& s) {
+  const OdDgDimPoint& point = s.dimension.getPoint(s.measure.textPoint);
+  return s.measure.textPoint > 0 && !isOrdinate(s.dimension) && !isRadial(s.dimension) &&
+         point.getModeCode() == point.kManual && std::fabs(point.offset1) <= kGeTol &&
+         std::fabs(point.offset2) <= kGeTol;
+}
+
+}  // namespace
+
+void applyDgnDimensionVars(const DimensionSegment& s, std::optional<double> length,
+                           OdDbDatabase& drawing, OdDbDimVars& vars) {
   applyNumbers(s, length, vars);
   if (s.dimension.isAngular()) applyAngles(s.dimension, vars);
   applyTolerance(s.dimension, vars);
@@ -239,17 +250,6 @@ void applyDgnDimensionVars(const DimensionSegment& s, double length, OdDbDatabas
   vars.DIMTXT = std::fabs(s.dimension.getTextInfo().textHeight);
   vars.DIMTXSTY = getDimensionTextStyle(s.dimension, drawing);
 }
-
-// A text that is to be placed by hand, and never was. All others keep their place, or whoever draws
-// the dimension anew would move them.
-bool isTextUnplaced(const DimensionSegment& s) {
-  const OdDgDimPoint& point = s.dimension.getPoint(s.measure.textPoint);
-  return s.measure.textPoint > 0 && !isOrdinate(s.dimension) && !isRadial(s.dimension) &&
-         point.getModeCode() == point.kManual && std::fabs(point.offset1) <= kGeTol &&
-         std::fabs(point.offset2) <= kGeTol;
-}
-
-}  // namespace
 
 void applyDgnDimensionSettings(const DimensionSegment& s, OdDbDimension& entity) {
   OdDbDatabase& drawing = *entity.database();

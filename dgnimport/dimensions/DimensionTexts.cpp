@@ -12,7 +12,10 @@
 
 namespace TD_DGN_IMPORT {
 
-OdDbObjectId getSizelessTextStyle(OdDbObjectId base, double width, double height, bool vertical) {
+// A text style like another, for letters of these proportions. It has no height: that would make
+// all dimensions so tall. Only shape fonts can be vertical.
+static OdDbObjectId getSizelessTextStyle(OdDbObjectId base, double width, double height,
+                                         bool vertical) {
   const auto& record = *base.get<OdDbTextStyleTableRecord>();
   OdDbDatabase& drawing = *record.database();
   OdGiTextStyle style = giTextStyleOf(record);

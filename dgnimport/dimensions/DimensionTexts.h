@@ -9,10 +9,6 @@ class OdDbDatabase;
 
 namespace TD_DGN_IMPORT {
 
-// A text style like another, for letters of these proportions. It has no height: that would make
-// all dimensions so tall. Only shape fonts can be vertical.
-OdDbObjectId getSizelessTextStyle(OdDbObjectId base, double width, double height, bool vertical);
-
 OdDbObjectId getDimensionTextStyle(const OdDgDimension& dimension, OdDbDatabase& drawing);
 
 // What stands in place of the measured value, with "<>" for that value; empty for the value alone.

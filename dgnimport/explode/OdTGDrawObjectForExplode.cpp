@@ -26,7 +26,7 @@ namespace {
 // The view whose settings decide what elements show; a new one when there is none.
 OdDgViewPtr governingView(OdDgDatabase* design) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
-  if (context.activeView) return context.activeView;
+  if (context.look.view) return context.look.view;
   const int index = context.options().importViewIndex;
   OdDgViewPtr found;
   if (const auto group = design ? design->getActiveViewGroupId().open<OdDgViewGroup>() : nullptr)
@@ -46,6 +46,16 @@ bool isDrawnFilled(const OdGiDrawable& drawable) {
     return (element.is3dElement() ? options.shape3dImportMode : options.shape2dImportMode) ==
            kAsDrawn;
   return odDgIsOneOf(element.getElementType(), {OdDgType::kSolid, OdDgType::kSurface});
+}
+
+// Across, as the record tells; what has none is drawn to learn it. 0 for nothing.
+double sizeOf(const OdGiDrawable& drawable, const OdDgModel* model) {
+  OdGeExtents3d box;
+  const bool isElement = model && drawable.isKindOf(OdDgElement::rxClass());
+  if (isElement && static_cast<const OdDgElement&>(drawable).getElementRange(box) == eOk)
+    return model->convertUORsToWorkingUnits(box.min.distanceTo(box.max));
+  drawable.getGeomExtents(box);
+  return box.isValidExtents() ? box.min.distanceTo(box.max) : 0;
 }
 
 // Null for more than four corners that lie in no plane.
@@ -114,15 +124,16 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
   OdDgnImportContext& import = OdDgnImportContext::current();
   context_.standInView = governingView(element.database());
   context_.patternsShown = transformedOnly || !import.hidePatterns;
+  context_.weightsShown = true;  // the drawing says whether they are (LWDISPLAY)
   context_.hiddenLevelsDrawn = import.importInvisible;
-  if (!import.ownLevels.empty())
+  if (!import.look.ownLevels.empty())
     reference_.emplace(
         context_, *OdDgnReferenceChain::attachments().back(), element.database(),
-        OdGiContextForDgDatabase::Reference::Settings{import.ownLevels, context_.standInView,
+        OdGiContextForDgDatabase::Reference::Settings{import.look.ownLevels, context_.standInView,
                                                       model_ ? model_->getLineStyleScale() : 1});
-  if (!import.lineStyleScale) return;
+  if (!import.look.lineStyleScale) return;
   const double shown = getElementLineStyleScale(element);
-  const OdDgnTemporary own(import.lineStyleScale, {});
+  const OdDgnTemporary own(import.look.lineStyleScale, {});
   lineStyleFactor_ = shown / getElementLineStyleScale(element);
 }
 
@@ -135,10 +146,8 @@ void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
   double lineDeviation = deviation;
   if (!state.isFilled && isDrawnFilled(*drawable)) {
     state.isFilled = true;
-    OdGeExtents3d extents;
-    drawable->getGeomExtents(extents);
-    if (extents.isValidExtents())
-      lineDeviation = extents.min.distanceTo(extents.max) * toWorld().scale() / 2000;
+    if (const double size = sizeOf(*drawable, model_.get()); size > 0)
+      lineDeviation = size * toWorld().scale() / 2000;
   }
 
   OdGiSubEntityTraits& traits = vectorizer_.subEntityTraits();
@@ -164,12 +173,12 @@ void OdTGDrawObjectForExplode::add(const OdDbEntityPtr& entity) {
 void OdTGDrawObjectForExplode::applyLevel(OdGiId level, OdDbEntity& entity) const {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   OdDgElementId id = OdDgElementId::from(level);
-  for (const auto& [entryId, own] : context.ownLevels)
+  for (const auto& [entryId, own] : context.look.ownLevels)
     if (own.record == id)
       id = context_.dgnDatabase()->getLevelTable()->openRecord(entryId)->elementId();
   const auto record = id.open<OdDgTableRecord>();
   entity.setLayer(layerOfLevel(id, drawing_));
-  entity.setVisible(state_.isVisible && (!record || context.isLevelVisible(record->getEntryId())));
+  setSeen(entity, state_.isVisible, !record || context.look.isLevelVisible(record->getEntryId()));
 }
 
 void OdTGDrawObjectForExplode::applyMaterial(OdGiId material, OdDbEntity& entity) const {
@@ -196,7 +205,7 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   // Lengths are those of the coordinates that the line was drawn in.
   const double factor = odDgIsCustomLineStyle(style)
                             ? lineStyleFactor_
-                            : OdDgnImportContext::current().builtInLineStyleScale;
+                            : OdDgnImportContext::current().look.builtInLineStyleScale;
   const double scale = t.linetypeScale * toWorld().scale() * factor;
   entity.setLinetypeScale(scale);
   if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))

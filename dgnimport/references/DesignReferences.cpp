@@ -23,13 +23,9 @@ using Attachment = OdDgReferenceAttachmentHeader;
 void importTablesOf(const OdDgModel& shown) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   if (context.designs.count(shown.database())) return;
-  const OdDgnTemporary levels(context.levelMask, {});
-  const OdDgnTemporary ownLevels(context.ownLevels, {});
-  const OdDgnTemporary view(context.activeView, {});
-  const OdDgnTemporary scale(context.lineStyleScale, {});
-  const OdDgnTemporary builtInScale(context.builtInLineStyleScale, 1.0);
-  const OdDgnTemporary colors(context.colorAdjustment, {});
+  const OdDgnTemporary look(context.look, {});
   context.setColorPalette(getColorPalette(shown.database()));
+  context.setBackgroundColor(shown.getBackgroundColor());
   importDgnTables({*shown.database(), *context.importer, &shown, true});
 }
 
@@ -38,6 +34,7 @@ OdDbObjectId importModelAsBlock(const Attachment& attachment, const OdDgModel& s
   OdDgnImportContext& context = OdDgnImportContext::current();
   const OdDgnTemporary owners(context.ownerObjectIds, {});
   const OdDgnTemporary colors(context.colorIndexes, context.colorIndexes);
+  const OdDgnTemporary background(context.backgroundColor, context.backgroundColor);
   const OdDgnTemporary skipped(context.skippedElements, {});
   const OdDgnTemporary associations(context.dimensionAssociations, {});
   context.importer->saveElementMap();
@@ -65,16 +62,12 @@ OdDbObjectId importModelAsBlock(const Attachment& attachment, const OdDgModel& s
 OdDbDatabasePtr convertDesign(const OdString& path) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   const auto second = odNew<DgnImporter>();
-  const OdRxDictionaryPtr from = context.importer->properties(), to = second->properties();
-  for (const char* option :
-       {"Services", "XRefImportMode", "ExplodeTextNodes", "ImportViewIndex",
-        "DontImportInvisibleElements", "3dEllipseImportMode", "2dEllipseImportMode",
-        "3dShapeImportMode", "2dShapeImportMode", "3dClosedBSplineCurveImportMode",
-        "2dClosedBSplineCurveImportMode", "ConvertDgnColorIndicesToTrueColors",
-        "ConvertEmptyDataFieldsToSpaces", "MS_SYMBRSRC", "shxFontsPath"})
-    to->putAt(option, from->getAt(option));
-  second->options().lineWeightsMap->copyEntries(*context.options().lineWeightsMap);
-  second->options().dgnPath = path;
+  DgnProperties& options = second->options();
+  options = context.options();
+  options.dgnPath = path;
+  options.database = nullptr;                    // a drawing of its own,
+  options.dgnServices = nullptr;                 // and messages of its own
+  options.importActiveModelToModelSpace = true;  // the reference shows that one
   if (second->import() != OdImporter::kSuccess) return nullptr;
   for (const OdString& message : std::exchange(second->drawing().messages, {}))
     context.importer->addMessage(message);

@@ -1,5 +1,6 @@
 #include "dgnimport/references/DrawingReferences.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 
@@ -106,12 +107,18 @@ OdDbDatabase* readReferencedDrawing(const OdString& path) {
   if (!drawing) return nullptr;
   for (const OdString& message : drawing->messages)
     context.importer->addMessage(name + ": " + message);
-  drawing->table(OdDbFields::kBlocks)
-      ->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
-        if (block.isFromExternalReference())
-          context.importer->addMessage(name + ": its reference to \"" + block.pathName() +
-                                       "\" NOT imported");
-      });
+  for (OdDbObjectId id : drawing->table(OdDbFields::kBlocks)->records()) {
+    auto* block = id.get<OdDbBlockTableRecord>();
+    if (!block || !block->isFromExternalReference()) continue;
+    const QFileInfo file(QFileInfo(path).dir(), block->pathName());
+    const OdDbDatabase* source =
+        file.isFile() ? readReferencedDrawing(file.absoluteFilePath()) : nullptr;
+    if (source)
+      odDbLoadXref(*block, *source);
+    else
+      context.importer->addMessage(name + ": its reference to \"" + block->pathName() +
+                                   "\" NOT imported");
+  }
   return drawing;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <set>
 
 #include "kit/database/OdDbDatabase.h"
@@ -15,19 +16,22 @@ struct SettingsInUse {
   std::map<uint32_t, bool> levels;  // by entry id: whether one of them takes the level's line style
   std::set<OdGiId> definitions;     // of shared cells
   bool hasLineStyles = false;
-  bool hasConstructions = false;
-  bool hasDimensions = false;
-  bool hasTexts = false;  // or tags
+  uint32_t switches = 0;  // of views
 };
 
 struct ImportedReferences {
   std::map<OdGiId, OdString> modelKeys;
-  std::map<OdGiId, SettingsInUse> uses;               // by the model or the shared cell definition
-  std::map<OdString, size_t> looks;                   // their numbers, by their descriptions
-  std::map<std::vector<OdGiId>, size_t> looksByPath;  // by the attachments that lead to them
-  std::map<size_t, OdDbObjectId> blocks;              // by the look
-  std::map<std::pair<OdGiId, OdString>, OdDbObjectId> cellBlocks;  // by the cell and its look
-  std::map<std::pair<OdGiId, OdString>, OdDbObjectId> layers;      // by the level and its look
+  std::map<OdGiId, SettingsInUse> uses;  // by the model or the shared cell definition
+  std::map<OdString, size_t> looks;      // their numbers, by their descriptions
+  // By the attachments that lead to them, and the part that is shown.
+  std::map<std::pair<std::vector<OdGiId>, std::optional<int64_t>>, size_t> looksByPath;
+  std::map<size_t, OdDbObjectId> blocks;  // by the look
+  struct CellBlock {
+    OdDbObjectId block;
+    OdDbObjectId owner;  // the block for which it was made
+  };
+  std::map<std::pair<OdGiId, OdString>, CellBlock> cellBlocks;  // by the cell and its look
+  std::map<std::pair<OdGiId, OdString>, OdDbObjectId> layers;   // by the level and its look
   std::set<OdGiId> arrivedModels;
 
   std::map<OdString, OdDbDatabasePtr> drawings;  // by path; null: it can't be read

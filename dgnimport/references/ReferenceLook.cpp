@@ -10,6 +10,7 @@
 #include "dgnimport/Layers.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/references/DrawingReferences.h"
+#include "dgnimport/references/SectionCut.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -57,6 +58,23 @@ OdDgShownLevels ownLevelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& 
   return own;
 }
 
+ModelLook lookThrough(const Attachment& attachment, const OdDgModel& shown,
+                      const ModelLook& outer) {
+  const ReferenceDisplayContext display = displayContextOf(attachment);
+  const OdDgShownLevels levels = display.levels();
+  const OdDgLevelTablePtr table = shown.database()->getLevelTable();
+  std::optional<int64_t> part = outer.part;
+  if (part) *part -= attachment.getAttachmentKey();
+  return {outer.view ? display.applyViewFlags(*outer.view) : nullptr,
+          levelsOf(levels, *table),
+          ownLevelsOf(levels, *table),
+          display.lineStyleScale(),
+          display.lineStyleScale(true),
+          colorAdjustmentOf(attachment),
+          part,
+          cutsThrough(attachment, shown, outer.cuts)};
+}
+
 void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
   const CDGDispHeader& header = element.header();
   if (!header.blockFollows() || depth > OdDgLimits::kElementDepth) return;
@@ -69,12 +87,7 @@ void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
   for (uint32_t type = 1; terrain && type <= OdDgTerrainOptions::kTypeCount; ++type)
     if (const auto part = terrain->getOptions(type); part->getOnFlag())
       note(part->getLevelEntryId(), part->getLineStyleEntryId());
-  use.hasConstructions |=
-      (header.display.properties & DisplayBlock::kClassMask) == OdDgGraphicsElement::kConstruction;
-  use.hasDimensions |= element.getElementType() == OdDgType::kDimension;
-  use.hasTexts |= odDgIsOneOf(
-      element.getElementType(),
-      {OdDgType::kText, OdDgType::kTextNode, OdDgType::kTag, OdDgType::kExtendedGraphics});
+  use.switches |= switchesOf(element);
 
   const auto notePart = [&](const OdDgElement& part) { noteUse(part, use, depth + 1); };
   if (element.components()) element.components()->forEach(kOdDgForRead, notePart);
@@ -105,35 +118,57 @@ bool showsLineStyles(const SettingsInUse& use, OdDgDatabase& design) {
          });
 }
 
+// Those of its levels count, too.
+uint32_t switchesOf(const SettingsInUse& use, OdDgDatabase& design) {
+  uint32_t switches = use.switches;
+  for (const auto& used : use.levels)
+    if (const auto own = design.getLevelTable()->openRecord(used.first)) {
+      const auto level = shownLevel(own->elementId()).open<OdDgLevelTableRecord>();
+      if (level->getUseOverrideColorFlag() || level->getUseOverrideLineWeightFlag() ||
+          level->getUseOverrideLineStyleFlag())
+        switches |= kLevelSymbology;
+      if (level->getTransparencyFraction() > 0) switches |= kTransparency;
+    }
+  return switches;
+}
+
 OdString describeLook(const SettingsInUse& use, OdDgDatabase& design) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
-  OdString look;
+  const ModelLook& look = OdDgnImportContext::current().look;
+  OdString text;
   for (const auto& level : use.levels) {
-    look += context.isLevelVisible(level.first) ? '1' : '0';
-    if (const auto own = context.ownLevels.find(level.first); own != context.ownLevels.end())
-      look += '(' + describeLevel(*own->second.record.open<OdDgLevelTableRecord>()) + ')';
+    text += look.isLevelVisible(level.first) ? '1' : '0';
+    if (const auto own = look.ownLevels.find(level.first); own != look.ownLevels.end())
+      text += '(' + describeLevel(*own->second.record.open<OdDgLevelTableRecord>()) + ')';
   }
-  look += odFormat(" %d %d ", context.colorAdjustment.value, context.colorAdjustment.saturation);
-  if (const OdDgView* view = context.activeView)
-    for (bool on :
-         {use.hasConstructions && view->getShowConstructionsFlag(),
-          use.hasDimensions && view->getShowDimensionsFlag(),
-          use.hasTexts && view->getShowTagsFlag(), use.hasTexts && view->getHideTextFlag(),
-          view->getLevelSymbologyFlag(), view->getShowFillsFlag()})
-      look += on ? '1' : '0';
+  text += odFormat(" %d %d %u", look.colors.value, look.colors.saturation,
+                   look.switches() & switchesOf(use, design));
   if (showsLineStyles(use, design))
-    for (double scale : {usableLineStyleScale(context.lineStyleScale.value_or(1), &design),
-                         context.builtInLineStyleScale})
-      look += ' ' + OdString::number(scale, 'g', 6);
-  return look;
+    for (double scale : {usableLineStyleScale(look.lineStyleScale.value_or(1), &design),
+                         look.builtInLineStyleScale})
+      text += ' ' + OdString::number(scale, 'g', 6);
+  return text;
+}
+
+OdString describeCuts() {
+  OdString text;
+  for (const ModelLook::Cut& cut : OdDgnImportContext::current().look.cuts)
+    text += odFormat(" cut %.9g %.9g %.9g %.9g %.9g", cut.along.x, cut.along.y, cut.along.z,
+                     cut.from, cut.to);
+  return text;
 }
 
 }  // namespace
 
+OdDgReferencePath referencePath() {
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  const int view = context.options().importViewIndex;
+  return {OdDgnReferenceChain::attachments(),
+          view >= 0 && view < 8 ? view : ReferenceDisplayContext::kNoView, context.look.part};
+}
+
 ReferenceDisplayContext displayContextOf(const Attachment& attachment) {
-  const int view = OdDgnImportContext::current().options().importViewIndex;
-  return {attachment, OdDgnReferenceChain::attachments(),
-          view >= 0 && view < 8 ? view : ReferenceDisplayContext::kNoView};
+  const OdDgReferencePath path = referencePath();
+  return {attachment, path.outer, path.viewIndex};
 }
 
 bool isOnTheWay(const Attachment& attachment, const OdDgModel& model) {
@@ -158,49 +193,46 @@ OdDgPalette buildReferenceColorTable(const Attachment& attachment, const OdDgDat
 OdString describeLookOf(const OdDgElement& cell) {
   SettingsInUse use;
   noteUse(cell, use);
-  return describeLook(use, *cell.database());
+  return describeLook(use, *cell.database()) + describeCuts();
 }
 
-OdString describeLookOfShared(const OdDgSharedCellDefinition& definition) {
+OdString describeLookOfShared(const OdDgSharedCellDefinition& definition, bool hasLevels) {
   OdDgnImportContext& context = OdDgnImportContext::current();
+  const ModelLook& look = context.look;
   const auto [known, isNew] = context.references.uses.try_emplace(definition.elementId());
   SettingsInUse& use = known->second;
   if (isNew) definition.forEachElement([&use](const OdDgElement& part) { noteUse(part, use); });
-  const auto isChanged = [&context](const auto& level) {
-    return context.ownLevels.count(level.first) ||
-           (level.first != kDgDefaultLevel && !context.isLevelVisible(level.first));
+  const auto isChanged = [&](const auto& level) {
+    return hasLevels && (look.ownLevels.count(level.first) ||
+                         (level.first != kDgDefaultLevel && !look.isLevelVisible(level.first)));
   };
-  const bool differs = context.colorAdjustment.changesAnything() ||
+  // Its block has been made without a view. Transparency is left to the elements there as well.
+  const uint32_t switched = (look.switches() ^ ModelLook().switches()) & ~uint32_t(kTransparency);
+  const bool differs = look.colors.changesAnything() ||
                        std::any_of(use.levels.begin(), use.levels.end(), isChanged) ||
-                       (use.hasConstructions && context.activeView &&
-                        !context.activeView->getShowConstructionsFlag());
+                       switched & switchesOf(use, *definition.database());
   return differs ? describeLook(use, *definition.database()) : OdString();
 }
 
 ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& shown)
     : attachment_(attachment),
       shown_(shown),
-      display_(displayContextOf(attachment)),
-      levels_(context_.levelMask, levelsOf(shownLevels_, *shown.database()->getLevelTable())),
-      view_(context_.activeView,
-            context_.activeView ? display_.applyViewFlags(*context_.activeView) : nullptr),
-      ownLevels_(context_.ownLevels, ownLevelsOf(shownLevels_, *shown.database()->getLevelTable())),
-      lineStyleScale_(context_.lineStyleScale, display_.lineStyleScale()),
-      builtInLineStyleScale_(context_.builtInLineStyleScale, display_.lineStyleScale(true)),
-      colors_(context_.colorAdjustment, colorAdjustmentOf(attachment)),
+      look_(context_.look, lookThrough(attachment, shown, context_.look)),
       chain_(keyOf(shown), attachment) {}
 
 std::optional<size_t> ShownReference::lookNumber() const {
   ImportedReferences& known = context_.references;
-  std::vector<OdGiId> path;
+  std::pair<std::vector<OdGiId>, std::optional<int64_t>> path({}, context_.look.part);
   for (const Attachment* outer : OdDgnReferenceChain::attachments())
-    path.push_back(outer->elementId());
+    path.first.push_back(outer->elementId());
   if (const auto it = known.looksByPath.find(path); it != known.looksByPath.end())
     return it->second;
   if (known.looksByPath.size() >= OdDgLimits::kReferencePaths) return std::nullopt;
 
   OdString look = keyOf(shown_) + '\n' + attachment_.getNamedGroupName() + '\n' +
                   describeLook(useOf(shown_), *shown_.database());
+  look += describeCuts();
+  if (context_.look.part) look += "\npart " + OdString::number(qlonglong(*context_.look.part));
   for (OdDgElementId id : shown_.controlElements()) {
     const auto inner = id.open<Attachment>();
     if (!inner) continue;

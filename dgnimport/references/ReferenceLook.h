@@ -1,7 +1,7 @@
 // How a reference shows its model, and which references show the same.
 #pragma once
 
-#include "dgn/source/cells/ReferenceDisplayContext.h"
+#include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/OdDgnImportContext.h"
 
@@ -12,6 +12,8 @@ namespace TD_DGN_IMPORT {
 // Of an attachment of the model that is being converted: the references that lead to that model
 // have their say.
 ReferenceDisplayContext displayContextOf(const OdDgReferenceAttachmentHeader& attachment);
+// How the import has come to the model that is being converted.
+OdDgReferencePath referencePath();
 // Whether the model is being converted already, further out. A model that shows itself does so
 // once, however it has been reached.
 bool isOnTheWay(const OdDgReferenceAttachmentHeader& attachment, const OdDgModel& model);
@@ -21,8 +23,9 @@ OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attach
 
 // The same text wherever references show a cell alike.
 OdString describeLookOf(const OdDgElement& cell);
-// The same for the elements of a shared cell; empty where they look as in its definition.
-OdString describeLookOfShared(const OdDgSharedCellDefinition& definition);
+// The same for the elements of a shared cell; empty where they look as in its definition. An
+// instance may put them all on a level of its own.
+OdString describeLookOfShared(const OdDgSharedCellDefinition& definition, bool hasLevels);
 
 // While it lives, the import sees the model as the attachment shows it.
 class ShownReference {
@@ -38,14 +41,7 @@ class ShownReference {
   const OdDgReferenceAttachmentHeader& attachment_;
   const OdDgModel& shown_;
   OdDgnImportContext& context_ = OdDgnImportContext::current();
-  const ReferenceDisplayContext display_;
-  const OdDgShownLevels shownLevels_ = display_.levels();
-  const OdDgnTemporary<std::optional<LevelVisibility>> levels_;
-  const OdDgnTemporary<OdDgViewPtr> view_;
-  const OdDgnTemporary<OdDgShownLevels> ownLevels_;
-  const OdDgnTemporary<std::optional<double>> lineStyleScale_;
-  const OdDgnTemporary<double> builtInLineStyleScale_;
-  const OdDgnTemporary<ColorAdjustment> colors_;
+  const OdDgnTemporary<ModelLook> look_;
   const OdDgnReferenceChain chain_;
 };
 

@@ -46,7 +46,6 @@ void DgnImporter::importDisplayStyles(const DgnTables& t) {
     const OdString name = odDbValidName(from->getName());
     if (name.isEmpty() || styles.has(name)) continue;
     const auto style = odNew<OdDbVisualStyle>();
-    style->description = name;
     style->internalUse = from->getHideInPickerFlag();
     copyVisualStyle(from->getVisualStyle(), *style);
     OdDgnImportContext::current().visualStyles[from->elementId().getHandle()] =

@@ -47,7 +47,7 @@ void DgnImporter::importLevels(const DgnTables& t) {
 }
 
 OdDgElementId shownLevel(OdDgElementId level) {
-  const OdDgShownLevels& own = OdDgnImportContext::current().ownLevels;
+  const OdDgShownLevels& own = OdDgnImportContext::current().look.ownLevels;
   const auto record = own.empty() ? nullptr : level.open<OdDgLevelTableRecord>();
   const auto found = record ? own.find(record->getEntryId()) : own.end();
   return found == own.end() ? level : found->second.record;
@@ -56,8 +56,7 @@ OdDgElementId shownLevel(OdDgElementId level) {
 OdString describeLevel(const OdDgLevelTableRecord& level) {
   OdString look = odFormat("%d %u %u %u", level.isVisible(), level.getElementColorIndex(),
                            level.getElementLineWeight(), level.getElementLineStyleEntryId());
-  const OdDgView* view = OdDgnImportContext::current().activeView;
-  if (!view || !view->getLevelSymbologyFlag()) return look;
+  if (!OdDgnImportContext::current().look.shows(kLevelSymbology)) return look;
   uint32_t color = kDgByLevel, weight = kDgByLevel, style = kDgLineStyleByLevel;
   applyLevelOverrideSymbology(level.elementId(), color, weight, style);
   return look + odFormat(" %u %u %u", color, weight, style);
@@ -76,7 +75,7 @@ OdDbObjectId layerOfLevel(OdDgElementId level, OdDbDatabase& drawing) {
     further = drawing.recordNamed(OdDbFields::kLayers,
                                   freeName(*drawing.table(OdDbFields::kLayers), layer->getName()));
     // As all layers it has the full colour, however pale this reference is.
-    const OdDgnTemporary adjustment(context.colorAdjustment, {});
+    const OdDgnTemporary adjustment(context.look.colors, {});
     const OdDgnTemporary indexes(context.colorIndexes, context.colorIndexes);
     context.setColorPalette(getColorPalette(level.database()));
     applyLevelToLayer(*own, level.database(), *further.get<OdDbLayerTableRecord>());

@@ -1,6 +1,7 @@
 // Line styles become line types.
 #include <QScopeGuard>
 
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/LineStyleDefinitions.h"
 #include "dgnimport/OdDgnImportLineStyle.h"
@@ -9,10 +10,15 @@
 
 namespace TD_DGN_IMPORT {
 
-// Drawing units in a pixel of the first view that has a window, as the design was last seen.
+// Drawing units in a pixel of the first view that has a window, as the design was last seen. Who
+// looked at a small part of it then would get dashes that nobody can see in the whole.
 static double pixelSize(OdDgDatabase& design) {
   constexpr double kUsualWindow = 1000;  // pixels, for designs that nobody has looked at
+  constexpr double kSmallPart = 0.1;
   const auto views = design.getActiveViewGroupId().open<OdDgViewGroup>();
+  const auto model = views ? views->getModelId().open<OdDgModel>() : nullptr;
+  const OdGeExtents3d range = model ? model->getStoredRange() : OdGeExtents3d();
+  const double modelWidth = range.isValidExtents() ? range.max.x - range.min.x : 0;
   std::optional<double> size;
   bool hasWindow = false;
   if (views)
@@ -26,6 +32,7 @@ static double pixelSize(OdDgDatabase& design) {
       hasWindow = pixels > 0;
       if (hasWindow || !size)
         size = (std::fabs(width) > kGeTol ? width : 1) / (hasWindow ? pixels : kUsualWindow);
+      if (std::fabs(width) < kSmallPart * modelWidth) size = modelWidth / kUsualWindow;
     });
   return size.value_or(1);
 }

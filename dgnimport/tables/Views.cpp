@@ -9,9 +9,26 @@ namespace TD_DGN_IMPORT {
 
 enum ViewMode { kPerspective = 1, kClipsFront = 2, kClipsBack = 4, kFrontIsNotAtEye = 16 };
 
-// The model's global origin becomes the origin of the drawing.
-static void applyView(const OdDgView& view, const OdGePoint3d& globalOrigin,
+// How far along a line the middle of its part in a box lies; 0 for one that misses the box.
+static double middleInBox(const OdGePoint3d& from, const OdGeVector3d& along,
+                          const OdGeExtents3d& box) {
+  const OdGePoint3d step = OdGePoint3d() + along;
+  double first = -1e300, last = 1e300;
+  for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
+    const double low = box.min.*axis - from.*axis, high = box.max.*axis - from.*axis;
+    const double speed = step.*axis;
+    if (std::fabs(speed) <= kGeTol && (low > 0 || high < 0)) return 0;
+    if (std::fabs(speed) <= kGeTol) continue;
+    first = std::max(first, std::min(low / speed, high / speed));
+    last = std::min(last, std::max(low / speed, high / speed));
+  }
+  return first <= last ? (first + last) / 2 : 0;
+}
+
+// The model's global origin becomes the origin of the drawing. It may be null.
+static void applyView(const OdDgView& view, const OdDgModel* model,
                       OdDbAbstractViewTableRecord& record) {
+  const OdGePoint3d globalOrigin = model ? model->getGlobalOrigin() : OdGePoint3d();
   const OdGeMatrix3d toWorld = view.getRotation().transpose();
   const OdGeVector3d across = toWorld * OdGeVector3d::kXAxis;
   record.viewDirection = toWorld * OdGeVector3d::kZAxis;
@@ -44,13 +61,17 @@ static void applyView(const OdDgView& view, const OdGePoint3d& globalOrigin,
     back = camera.focalLength - camera.backClip;
   } else {
     const OdGeExtents3d box = view.getExtents();
-    const OdGePoint3d middle = box.center() - view.getRotation() * globalOrigin.asVector();
+    // Programs that show all from above turn to the target, which had better be something seen.
+    OdGePoint3d seen = box.center();
+    if (model) seen.z += middleInBox(toWorld * seen, record.viewDirection, model->getStoredRange());
+    seen.z = std::clamp(seen.z, std::min(box.min.z, box.max.z), std::max(box.min.z, box.max.z));
+    const OdGePoint3d middle = seen - view.getRotation() * globalOrigin.asVector();
     record.target = OdGePoint3d() + record.viewDirection * middle.z;
     record.centerPoint = middle.convert2d();
     record.width = std::fabs(box.max.x - box.min.x);
     record.height = std::fabs(box.max.y - box.min.y);
-    front = (box.max.z - box.min.z) / 2;
-    back = -front;
+    front = box.max.z - seen.z;
+    back = box.min.z - seen.z;
   }
   if (front - back <= kGeTol) return;  // nothing would be left
   record.frontClipDistance = front;
@@ -75,8 +96,7 @@ void DgnImporter::importActiveView(const DgnTables& t) {
   // From here on this view decides what is seen.
   if (!isChosen) index = int8_t(view.getIndex());
   const OdDbObjectId active = t.drawing().recordNamed(OdDbFields::kViewports, "*Active");
-  applyView(view, t.model ? t.model->getGlobalOrigin() : OdGePoint3d(),
-            *active.get<OdDbViewportTableRecord>());
+  applyView(view, t.model.get(), *active.get<OdDbViewportTableRecord>());
 }
 
 void DgnImporter::importNamedViews(const DgnTables& t) {
@@ -87,7 +107,7 @@ void DgnImporter::importNamedViews(const DgnTables& t) {
     t.importer.guard(odFormat("View \"%ls\"", qUtf16Printable(own)), [&] {
       const auto record = odNew<OdDbViewTableRecord>();
       const auto model = view.getModelId().open<OdDgModel>();
-      applyView(view, model ? model->getGlobalOrigin() : OdGePoint3d(), *record);
+      applyView(view, model.get(), *record);
       record->layout = t.importer.lookupObjectId(view.getModelId());
       record->isPaperspaceView = !record->layout.isNull();
       // Another view may have the same name but for what drawings don't allow in it.

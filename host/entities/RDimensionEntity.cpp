@@ -52,6 +52,10 @@ QString RDimensionData::getMeasurement(bool withValue) const {
     return text_;
   OdDbDimVars settings = settingsOf(getDocument());
   settings.DIMLFAC = linearFactor_;
+  if (!text_.isEmpty()) {
+    settings.DIMPOST = QString();
+    settings.DIMALT = false;
+  }
   const Measure measure = getMeasure();
   const char* sign = measure == Measure::Radius ? "R" : measure == Measure::Diameter ? "%%c" : "";
   const double value = getMeasuredValue();

@@ -18,8 +18,8 @@ class RDimensionData : public REntityData {
   bool hasCustomTextPosition() const { return customTextPosition_; }  // moved by the user
   void setCustomTextPosition(bool on) { customTextPosition_ = on; }
 
-  // The label as typed: empty or with "<>" where the measured value stands, and "[]" for the same
-  // in the second unit.
+  // The label as typed: "<>" stands for the measured value, and "[]" for the same in the second
+  // unit. An empty one has the words and the second unit that the document's settings want.
   const QString& getText() const { return text_; }
   void setText(const QString& text) { text_ = text; }
   const QString& getUpperTolerance() const { return upperTolerance_; }

@@ -75,8 +75,7 @@ OdResult OdDbVertexSequence::transformBy(const OdGeMatrix3d& m) {
 
 void odDbPolylineFields(OdDbFields& f, const char* marker, int& flags) {
   f.subclass(marker);
-  bool follow = true;
-  f.flag(66, follow);
+  f.constant(66, 1, OdDbFields::kBit);
   OdGePoint3d base;
   f.point(10, base);
   f.int16(70, flags, 0);
@@ -91,8 +90,7 @@ OdGePoint3d OdDb2dPolyline::vertexPosition(const OdDb2dVertex& v) const {
 void OdDb2dPolyline::fields(OdDbFields& f) {
   if (f.dxf()) {
     f.subclass("AcDb2dPolyline");
-    bool follow = true;
-    f.flag(66, follow);
+    f.constant(66, 1, OdDbFields::kBit);
     OdGePoint3d base{0, 0, elevation_};
     f.point(10, base);
     elevation_ = base.z;

@@ -71,8 +71,7 @@ void OdDbBlockTableRecord::fields(OdDbFields& f) {
   }
   const bool isXref = blockFlags_ & (kXref | kOverlay);
   if (f.since(OdDb::kR2000)) {
-    bool loaded = false;
-    f.flag(0, loaded);
+    f.unusedFlag();
   }
   std::vector<OdDbObjectId> held;
   for (OdDbObjectId id : entities_)
@@ -124,5 +123,5 @@ void OdDbBlockTableRecord::blockSectionFields(OdDbFields& f) {
   f.point(10, origin_);
   f.text(3, name);
   f.text(1, path_);
-  f.text(4, description_, "");
+  if (f.reading() || f.since(OdDb::kR2000)) f.text(4, description_, "");
 }

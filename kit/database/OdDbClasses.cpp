@@ -36,6 +36,7 @@
 #include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbTable.h"
+#include "kit/database/OdDbTableStyle.h"
 #include "kit/database/OdDbText.h"
 #include "kit/database/OdDbUnderlay.h"
 #include "kit/database/OdDbViewport.h"
@@ -189,6 +190,7 @@ const Row kRows[] = {
     row<OdDbScale>("AcDbScale", "SCALE", kObjects, 1153),
     row<OdDbMaterial>("AcDbMaterial", "MATERIAL", kObjects, 1153),
     row<OdDbVisualStyle>("AcDbVisualStyle", "VISUALSTYLE", kObjects, 4095),
+    row<OdDbTableStyle>("AcDbTableStyle", "TABLESTYLE", kObjects, 4095),
 
     row<OdDbDgnLSPE>("OdDbDgnLSPE"),
     row<OdDbDgnLSModifiersPE>("OdDbDgnLSModifiersPE"),
@@ -225,7 +227,7 @@ void odDbInitialize() {
     }
     if (!byDxfName().contains(c.dxfName)) byDxfName().insert(c.dxfName, &c);
   }
-  byDxfName().remove("VISUALSTYLE");  // its groups are kept as they are
+  for (const char* keptAsTheyAre : {"VISUALSTYLE", "TABLESTYLE"}) byDxfName().remove(keptAsTheyAre);
   if (!OdRxClass::find("OdDbEntityHyperlinkPE")) {
     const OdRxClass::Owner nobody(nullptr);  // it is shared with the other formats
     OdRxClass::registerClass<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE");

@@ -161,7 +161,7 @@ OdDbObjectId OdDbDatabase::getLinetypeContinuousId() const {
   return recordOf(*this, OdDbFields::kLinetypes, "Continuous");
 }
 OdDbObjectId OdDbDatabase::getTextStyleStandardId() const {
-  return recordOf(*this, OdDbFields::kTextStyles, "Standard");
+  return lastingRecord(standardStyle_, OdDbFields::kTextStyles, "Standard");
 }
 OdDbObjectId OdDbDatabase::getDimStyleStandardId() const {
   return recordOf(*this, OdDbFields::kDimStyles, "Standard");

@@ -160,7 +160,7 @@ class OdDbDatabase : public OdRxObject {
   struct Page {
     OdDbStub stubs[32];
   };
-  mutable OdDbObjectId modelSpace_, paperSpace_, layerZero_, byLayer_, byBlock_;
+  mutable OdDbObjectId modelSpace_, paperSpace_, layerZero_, byLayer_, byBlock_, standardStyle_;
   std::vector<const OdRxClass*> types_;  // of the objects that were ever added
   std::unordered_map<OdDbHandle, std::unique_ptr<Page>> pages_;
   OdDbHandle seed_ = 1;

@@ -87,8 +87,7 @@ void OdDbDictionary::fields(OdDbFields& f) {
     int64_t n = int64_t(all.size());
     f.int32(0, n);
     if (f.version() == OdDb::kR14) {
-      int unused = 0;
-      f.byte(0, unused);
+      f.constant(0, 0, OdDbFields::kByte);
     }
     if (f.since(OdDb::kR2000)) {
       f.int16(281, cloning_);

@@ -116,8 +116,7 @@ std::vector<OdDbObjectId> odDbDrawingOrder(const OdDbBlockTableRecord& block) {
 
 void OdDbScale::fields(OdDbFields& f) {
   f.subclass("AcDbScale");
-  int unused = 0;
-  f.int16(70, unused);
+  f.constant(70, 0);
   f.text(300, name);
   f.real(140, paperUnits);
   f.real(141, drawingUnits);

@@ -58,10 +58,9 @@ void OdDbDimension::measurementField(OdDbFields& f) {
 void OdDbDimension::dimensionFields(OdDbFields& f) {
   if (!f.reading() && !f.holds(dimStyle_)) dimStyle_ = f.database()->getDimStyleStandardId();
   f.subclass("AcDbDimension");
-  int version = 0;
   enum { kOwnsBlock = 32, kXType = 64, kUserPosition = 128 };
   if (f.dxf()) {
-    if (f.since(OdDb::kR2010)) f.byte(280, version);
+    if (f.since(OdDb::kR2010)) f.constant(280, 0, OdDbFields::kByte);
     f.record(2, block_, OdDbFields::kBlocks);
     f.point(10, definition_);
     f.point(11, textPosition_);
@@ -88,7 +87,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
     if (f.reading() || f.since(OdDb::kR12)) f.record(3, dimStyle_, OdDbFields::kDimStyles);
     return;
   }
-  if (f.since(OdDb::kR2010)) f.byte(280, version);
+  if (f.since(OdDb::kR2010)) f.constant(280, 0, OdDbFields::kByte);
   f.vector(210, normal_);
   OdGePoint2d text = textPosition_.convert2d();
   f.rawPoint2d(11, text);
@@ -110,8 +109,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
     measurementField(f);
   }
   if (f.since(OdDb::kR2007)) {
-    bool unused = false;
-    f.flag(73, unused);
+    f.unusedFlag(73);
     f.flag(74, flipArrow1_);
     f.flag(75, flipArrow2_);
   }
@@ -399,7 +397,7 @@ void OdDbRadialDimension::draw(OdDbDimensionPainter& to) const {
 void OdDbDiametricDimension::draw(OdDbDimensionPainter& to) const {
   const OdGePoint2d a = to.own(definition_), b = to.own(chord_);
   const OdString label = to.completeLength(measurement(), "%%c");
-  if (to.vars.DIMTOFL)
+  if (to.vars.DIMTOFL || to.vars.DIMTIX)
     to.dimensionLine(a, b, label, true);
   else
     to.circleLeader(a + (b - a) / 2, b, label);

@@ -20,6 +20,8 @@ class OdDbDimension : public OdDbDimStyled {
   double horizontalRotation() const { return horizontalRotation_; }
   void setHorizontalRotation(double angle) { horizontalRotation_ = angle; }
   double elevation() const { return textPosition_.z; }
+  // To the other side of its extension line than it would be by itself.
+  bool isArrowFlipped(bool second) const { return second ? flipArrow2_ : flipArrow1_; }
   void setArrowFlipped(bool second, bool flipped) {
     (second ? flipArrow2_ : flipArrow1_) = flipped;
   }

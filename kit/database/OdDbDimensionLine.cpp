@@ -2,7 +2,6 @@
 // arrows inside or outside, and the line up to where the text is.
 #include <QRegularExpression>
 
-#include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDimensionPainter.h"
@@ -12,6 +11,7 @@
 
 namespace {
 
+constexpr char kBelowLine[] = "\\X";  // stands between the text above the line and that below
 constexpr double kFlat = 15 * kPi / 180;
 enum { kCentered, kAbove, kFarSide, kByJis, kBelow };  // DIMTAD
 enum { kWithLine, kWithLeader, kFreely };              // DIMTMOVE
@@ -28,15 +28,16 @@ struct Size {
   double width = 0, height = 0;
 };
 
-// The text goes between lines that end at its first and last stroke. So the measures that stand for
-// every typeface don't do for the stroke fonts, which most dimensions have.
+// In heights of a letter, from the first stroke to the last: lines end right beside it. The
+// measures that stand for every typeface are too rough for the stroke fonts, which most dimensions
+// have.
 double widthOf(OdString line, const OdDbTextStyleTableRecord* style) {
   const OdString font = style ? style->fileName().section('.', 0, 0).toLower() : OdString();
   const double factor = style ? style->xScale() : 1;
   static const QStringList evenlyWide{"simplex", "romans", "romand", "romanc", "romant", "complex"};
   if (evenlyWide.contains(font)) return 0.83 * line.size() * factor;
   if (font == "txt") {
-    double sixths = -2;
+    double sixths = -2;  // the gap behind the last letter
     for (const QChar c : line)
       sixths += c == '0' ? 5 : c == '1' ? 4 : OdString(".,:;'").contains(c) ? 2 : 6;
     return std::max(sixths, 0.0) / 6 * factor;
@@ -135,8 +136,8 @@ OdDbDimensionPainter::Lie OdDbDimensionPainter::lieAt(const Course& line, double
   lie.up = lie.along.perpVector();
 
   const auto* style = vars.DIMTXSTY.get<OdDbTextStyleTableRecord>();
-  const Size above = sizeOf(label.section(kOdDbBelowLine, 0, 0), style),
-             below = sizeOf(label.section(kOdDbBelowLine, 1), style);
+  const Size above = sizeOf(label.section(kBelowLine, 0, 0), style),
+             below = sizeOf(label.section(kBelowLine, 1), style);
   lie.width = std::max(above.width, below.width) / 2 * textHeight + gap;
   lie.height = above.height / 2 * textHeight + gap;
   const double slope = std::fabs(std::sin(lie.angle - lineAngle));
@@ -189,9 +190,10 @@ OdDbDimensionPainter::Plan OdDbDimensionPainter::fit(const Course& line, const O
   const double way = line.wayTo(textPosition_);
   plan.side = way < 0 ? -1 : 1;
   plan.textIn = way >= 0 && way <= line.length;
+  const bool isAway = line.at(way).distanceTo(textPosition_) > 2 * plan.lie.height;
   if (isDiameter)
     plan.arrowsIn = plan.textIn;
-  else if (!plan.textIn)
+  else if (!plan.textIn || isAway)
     plan.arrowsIn = bothFit || (arrowsFit && vars.DIMATFIT >= kTextFirst);
   plan.lie = lieAt(line, std::clamp(way, 0.0, line.length), label, plan.textIn);
   return plan;
@@ -253,25 +255,27 @@ void OdDbDimensionPainter::draw(const Course& line, const OdString& label, bool 
   double heads[] = {headLength(false), headLength(true)};
 
   // The arrows, and the line outside: it leads to the text, or is as long as an arrow.
+  bool hasLineInside = plan.arrowsIn || vars.DIMTOFL;
   const bool isSuppressed = vars.DIMTIX && vars.DIMSOXD && !plan.arrowsIn;
   for (const bool second : {false, true}) {
     const double tip = second ? end : 0, out = second ? 1 : -1;
-    const double back = tip + (plan.arrowsIn ? 0 : out * heads[second]);
+    const bool isIn = plan.arrowsIn != dimension_.isArrowFlipped(second);
+    hasLineInside = hasLineInside || isIn;
+    const double back = tip + (isIn ? 0 : out * heads[second]);
     const bool hasArrow = !isSuppressed && !(second ? vars.DIMSD2 : vars.DIMSD1);
     if (!plan.textIn && !plan.isFree && out == plan.side)
       piece(line, back, plan.reach);
-    else if (hasArrow && !plan.arrowsIn)
+    else if (hasArrow && !isIn)
       piece(line, back, back + out * arrowSize);
-    if (hasArrow)
-      arrow(line.at(tip), line.at(tip + (plan.arrowsIn ? -out : out) * arrowSize), second);
+    if (hasArrow) arrow(line.at(tip), line.at(tip + (isIn ? -out : out) * arrowSize), second);
+    // Strokes may let the line inside run on beyond them; that length alone is not scaled.
+    heads[second] = !isIn ? 0 : heads[second] > 0 ? heads[second] : -vars.DIMDLE;
   }
   if (plan.hasHook) this->line(line.at(plan.reach), plan.hookEnd);
   if (plan.isFree && vars.DIMTMOVE == kWithLeader)
     this->line(line.at(end / 2), middle - plan.lie.up * plan.lie.height);
-  if (!plan.arrowsIn && !vars.DIMTOFL) return;
+  if (!hasLineInside) return;
 
-  // The line inside. Strokes may let it run on beyond them; that length alone is not scaled.
-  for (double& head : heads) head = !plan.arrowsIn ? 0 : head > 0 ? head : -vars.DIMDLE;
   const double way = line.wayTo(middle), a = heads[0], b = end - heads[1];
   const bool isCut =
       plan.textIn && plan.lie.isOnLine && line.at(way).distanceTo(middle) < plan.lie.height;
@@ -308,6 +312,7 @@ void OdDbDimensionPainter::circleLeader(const OdGePoint2d& center, const OdGePoi
   if (!lie.isHorizontal && off > 2 * lie.height) {
     line.along = toText / toText.length();
     lie = lieAt(line, 0, label, isInside);
+    lie.isOnLine = true;
   }
 
   const OdGeVector2d on = lie.towards(isPlaced ? toText : line.along);
@@ -348,8 +353,7 @@ void OdDbDimensionPainter::textBehind(const OdGePoint2d& end, const OdGeVector2d
 void OdDbDimensionPainter::text(const OdString& label, const OdGePoint2d& middle, double angle) {
   textPosition_ = middle;
   const OdGeVector2d along = unit(angle), up = along.perpVector();
-  const OdString above = label.section(kOdDbBelowLine, 0, 0),
-                 below = label.section(kOdDbBelowLine, 1);
+  const OdString above = label.section(kBelowLine, 0, 0), below = label.section(kBelowLine, 1);
   const auto* style = vars.DIMTXSTY.get<OdDbTextStyleTableRecord>();
   for (const bool isBelow : {false, true}) {
     const OdString& contents = isBelow ? below : above;

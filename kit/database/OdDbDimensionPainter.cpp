@@ -6,8 +6,8 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
-#include "kit/graphics/OdFont.h"
 
 OdDbEntityPtr odDbArrow(OdDbObjectId block, const OdGePoint3d& tip, const OdGeVector3d& direction,
                         const OdGeVector3d& normal, double size) {
@@ -38,12 +38,18 @@ static double scaleOf(const OdDbDimension& dimension, double own) {
   return dimension.ownerId() == drawing.getModelSpaceId() ? odDbAnnotationScale(drawing) : 1;
 }
 
+// A height of the text style counts first, and isn't scaled.
+static double textHeightOf(const OdDbDimVars& vars, double scale) {
+  const auto* style = vars.DIMTXSTY.get<OdDbTextStyleTableRecord>();
+  return style && style->textSize() > 0 ? style->textSize() : vars.DIMTXT * scale;
+}
+
 OdDbDimensionPainter::OdDbDimensionPainter(const OdDbDimension& dimension,
                                            OdDbBlockTableRecord& block, bool keepsText)
     : vars(dimension.dimVars()),
       scale(scaleOf(dimension, vars.DIMSCALE)),
       arrowSize(vars.DIMASZ * scale),
-      textHeight(vars.DIMTXT * scale),
+      textHeight(textHeightOf(vars, scale)),
       gap(std::fabs(vars.DIMGAP) * scale),
       dimension_(dimension),
       block_(block),

@@ -13,9 +13,6 @@ OdSmartPtr<OdDbEntity> odDbArrow(OdDbObjectId block, const OdGePoint3d& tip,
                                  const OdGeVector3d& direction, const OdGeVector3d& normal,
                                  double size);
 
-// Parts the text above a dimension line from the text below it.
-constexpr char kOdDbBelowLine[] = "\\X";
-
 class OdDbDimensionPainter {
  public:
   // A text that is kept has its middle at the dimension's text position.

@@ -155,10 +155,11 @@ OdString odDbFormatAngle(double angle, const OdDbDimVars& v) {
   }
 }
 
-OdString odDbWithSecondUnit(const OdString& words, const OdDbDimVars& vars) {
-  if (words.contains("[]")) return words;
-  const char* both = vars.DIMPOST.endsWith("\\X") ? "<>[]" : "<> []";  // or below the line
-  return words.isEmpty() ? OdString(both) : OdString(words).replace("<>", both);
+OdString odDbWithStyleWords(const OdString& words, const OdDbDimVars& vars) {
+  OdString style = inWords("<>", vars.DIMPOST, "<>");
+  if (vars.DIMALT && !words.contains("[]"))
+    style += vars.DIMPOST.endsWith("\\X") ? "[]" : " []";  // which may stand below the line
+  return words.isEmpty() ? style : OdString(words).replace("<>", style);
 }
 
 OdString odDbLengthText(const OdString& words, double length, const OdString& sign,
@@ -167,11 +168,9 @@ OdString odDbLengthText(const OdString& words, double length, const OdString& si
   static const QRegularExpression formatCodes(R"(\\[^;]*;|[{}])");
   OdString before = vars.DIMPOST.section("<>", 0, 0);
   const bool hasOwnSign = vars.DIMPOST.contains("<>") && !before.remove(formatCodes).isEmpty();
-  const OdString value = (hasOwnSign ? "" : sign) + odDbFormatLength(length, vars);
-  OdString text = vars.DIMALT ? odDbWithSecondUnit(words, vars) : words;
-  if (text.isEmpty()) text = "<>";
+  OdString text = odDbWithStyleWords(words, vars);
   if (text.contains("[]")) text.replace("[]", secondLength(length, vars));
-  return text.replace("<>", inWords(value, vars.DIMPOST, "<>"));
+  return text.replace("<>", (hasOwnSign ? "" : sign) + odDbFormatLength(length, vars));
 }
 
 OdString odDbAngleText(const OdString& words, double angle, const OdDbDimVars& vars) {

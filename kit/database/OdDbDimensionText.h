@@ -10,11 +10,11 @@ OdString odDbFormatAngle(double angle, const OdDbDimVars& vars);
 // What follows a length for its tolerance; mostly nothing.
 OdString odDbFormatTolerance(const OdDbDimVars& vars);
 
-// All that a dimension says. In its own words "<>" stands for the measured value, with the signs
-// and words of the style, and "[]" for the same in the second unit; no words stand for "<>". The
-// sign is that of a radius or a diameter: "R", "%%c".
+// All that a dimension says. In its own words "<>" stands for the measured value, with the words of
+// the style, and "[]" for the same in the second unit; no words stand for "<>". The sign is that of
+// a radius or a diameter: "R", "%%c".
 OdString odDbLengthText(const OdString& words, double length, const OdString& sign,
                         const OdDbDimVars& vars);
 OdString odDbAngleText(const OdString& words, double angle, const OdDbDimVars& vars);
-// Words with a place for the second unit too, where the style would put it.
-OdString odDbWithSecondUnit(const OdString& words, const OdDbDimVars& vars);
+// The words of a dimension with those of its style: "<> mm []", where nothing else is to be added.
+OdString odDbWithStyleWords(const OdString& words, const OdDbDimVars& vars);

@@ -9,6 +9,8 @@
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbText.h"
 
 namespace {
 
@@ -29,6 +31,18 @@ void applyScale(OdDbDimVars& vars, double scale) {
     *size *= scale;
 }
 
+// For all ends of dimension lines. One that the user drew may have any size; its own counts.
+void takeOneArrow(OdDbDimVars& vars) {
+  if (vars.DIMSAH) vars.DIMBLK = vars.DIMBLK1;
+  vars.DIMSAH = false;
+  const auto* block = vars.DIMBLK.get<OdDbBlockTableRecord>();
+  if (!block || block->getName().startsWith('_')) return;
+  const OdDbArrowLook arrow = odDbArrowLook(vars);
+  vars.DIMASZ = arrow.size;
+  vars.DIMTSZ = arrow.isStroke ? arrow.size : 0;
+  vars.DIMBLK = OdDbObjectId();
+}
+
 }  // namespace
 
 OdDbArrowLook odDbArrowLook(const OdDbDimVars& vars) {
@@ -47,6 +61,26 @@ OdDbArrowLook odDbArrowLook(const OdDbDimVars& vars) {
   block->forEachEntity(
       [&](const OdDbEntity& piece) { isStroke = isStroke && piece.isKindOf(OdDbLine::rxClass()); });
   return {vars.DIMASZ * std::max(extent.x, extent.y), isStroke};
+}
+
+OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension) {
+  OdDbDimVars vars = dimension.dimVars();
+  double drawn = 0;
+  if (const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>())
+    picture->forEachEntity([&](const OdDbEntity& piece) {
+      if (const auto* text = dynamic_cast<const OdDbMText*>(&piece))
+        drawn = std::max(drawn, text->textHeight());
+      else if (const auto* line = dynamic_cast<const OdDbText*>(&piece))
+        drawn = std::max(drawn, line->height());
+    });
+  constexpr double kNegligible = 0.01;
+  const double difference = std::fabs(vars.DIMTXT * vars.DIMSCALE - drawn);
+  if (!(drawn > 0) || difference <= kNegligible * drawn) return vars;
+  if (vars.DIMSCALE > 0)
+    vars.DIMTXT = drawn / vars.DIMSCALE;
+  else if (vars.DIMTXT > 0)
+    vars.DIMSCALE = drawn / vars.DIMTXT;
+  return vars;
 }
 
 OdDbDimensionUse::OdDbDimensionUse(const OdDbDatabase& database) : database_(database) {
@@ -84,7 +118,7 @@ OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
     if (content == contents_.end() || !met.insert(block).second) continue;
     for (const OdDbDimension* dimension : content->second.dimensions) {
       if (!dimension->isVisible()) continue;
-      all.push_back(dimension->dimVars());
+      all.push_back(odDbDrawnDimVars(*dimension));
       if (asSeen) applyScale(all.back(), scale);
     }
     for (const OdDbBlockReference* reference : content->second.references)
@@ -113,10 +147,6 @@ OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
                           })->first;
         },
         row.member);
-  if (asSeen) {
-    const OdDbArrowLook arrow = odDbArrowLook(usual);
-    usual.DIMASZ = arrow.size;
-    usual.DIMTSZ = arrow.isStroke ? arrow.size : 0;
-  }
+  if (asSeen) takeOneArrow(usual);
   return usual;
 }

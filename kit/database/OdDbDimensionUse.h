@@ -18,6 +18,10 @@ struct OdDbArrowLook {
 };
 OdDbArrowLook odDbArrowLook(const OdDbDimVars& vars);
 
+// The variables in force, with the text as high as it was last drawn: some programs don't keep to
+// what they write there, and a style may leave the size to the scale of annotations.
+OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension);
+
 class OdDbDimensionUse {
  public:
   explicit OdDbDimensionUse(const OdDbDatabase& database);

@@ -5,6 +5,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbOwnPlane.h"
 #include "kit/database/OdDbSpline.h"
+#include "kit/database/OdDbWeightedPoints.h"
 
 ODRX_DEFINE(OdDbHatch)
 
@@ -250,23 +251,8 @@ void OdDbHatch::edgeFields(OdDbFields& f, Edge& e) {
   f.int32(95, knots);
   f.int32(96, controls);
   f.listItems(40, knots, e.knots, [&](double& k) { f.real(40, k); });
-  struct Control {
-    OdGePoint2d point;
-    double weight = 1;
-  };
-  std::vector<Control> items;
-  if (!f.reading())
-    for (int i = 0; i < controls; ++i)
-      items.push_back({e.points[i], i < e.weights.size() ? e.weights[i] : 1});
-  f.listItems(10, controls, items, [&](Control& c) {
-    f.rawPoint2d(10, c.point);
-    if (e.rational) f.real(42, c.weight);
-  });
-  if (f.reading())
-    for (const Control& c : items) {
-      e.points.append(c.point);
-      if (e.rational) e.weights.append(c.weight);
-    }
+  odDbWeightedPointFields(f, controls, e.points, 42, e.weights, e.rational,
+                          [&f](OdGePoint2d& p) { f.rawPoint2d(10, p); });
   if (f.reading()) e.knots = odMendedKnots(e.knots, e.degree, e.points.size());
   if (!f.since(OdDb::kR2010)) return;
   f.list(97, 11, e.fitPoints, [&](OdGePoint2d& p) { f.rawPoint2d(11, p); });
@@ -326,9 +312,8 @@ void OdDbHatch::patternFields(OdDbFields& f) {
 
 void OdDbHatch::gradientFields(OdDbFields& f) {
   if (f.dxf() && !f.reading() && !gradient.on && gradient.colors.empty()) return;
-  int reserved = 0;
   f.int32(450, gradient.on);
-  f.int32(451, reserved);
+  f.constant(451, 0, OdDbFields::kBitInt32);
   f.real(460, gradient.angle);
   f.real(461, gradient.shift);
   f.int32(452, gradient.oneColor);

@@ -15,7 +15,8 @@ constexpr char kSections[] = "ACAD_XREC_ROUNDTRIP";
 constexpr char kPlotted[] = "PLOTBIT", kWeight[] = "LINEWEIGHT", kStyle[] = "ACADR14ROUNDTRIP",
                kNames[] = "EXTNAMES";
 // In the extended data of an object.
-constexpr char kTrueColor[] = "RTTcAl";
+constexpr char kTrueColor[] = "RTTcAl", kNoName[] = "$$NoName$$";
+constexpr int kIndexMark = -0x8000;  // in 16 bits
 
 constexpr int kOldName = 1, kName = 2, kShort = 70, kLong = 90, kSection = 102, kByte = 280,
               kText = 1000, kApplication = 1001, kBrace = 1002, kCode = 1070, kColor = 1071;
@@ -120,6 +121,12 @@ void takeHeader(OdDbDatabase& database) {
   attempt([&] { take(database.rawHeader(), valueOf(kDimensions)); });
 }
 
+// Whose data they are. Made once, as every object of a drawing is asked.
+const OdString& drawingProgram() {
+  static const OdString name("ACAD");
+  return name;
+}
+
 // Both classes that have colours which people see.
 template <class Each>
 void withColor(OdDbObject& object, Each&& each) {
@@ -127,17 +134,22 @@ void withColor(OdDbObject& object, Each&& each) {
   if (auto* layer = dynamic_cast<OdDbLayerTableRecord*>(&object)) each(*layer);
 }
 
+// Between them stands the index that the old release shows. When that has changed, somebody has
+// given the object another colour.
 void takeTrueColor(OdDbObject& object) {
-  for (OdResBufPtr item = object.xData("ACAD"); item; item = item->next()) {
-    if (item->restype() != kText || item->getString() != kTrueColor) continue;
-    while (item && item->restype() != kColor) item = item->next();
-    if (!item) return;
-    OdCmColor color = OdCmColor::fromValue(uint32_t(item->getInt()));
-    if (item->next() && item->next()->restype() == kText) color.setName(item->next()->getString());
-    if (color.method() == OdCmColor::kByColor)
-      withColor(object, [&](auto& colored) { colored.setColor(color); });
-    return;
-  }
+  OdResBufPtr item = object.xData(drawingProgram());
+  while (item && !(item->restype() == kText && item->getString() == kTrueColor))
+    item = item->next();
+  const OdResBufPtr index = item ? item->next() : nullptr, value = index ? index->next() : nullptr;
+  if (!value || index->restype() != kCode || value->restype() != kColor) return;
+  OdCmColor color = OdCmColor::fromValue(uint32_t(value->getInt()));
+  if (const OdResBufPtr name = value->next();
+      name && name->restype() == kText && name->getString() != kNoName)
+    color.setName(name->getString());
+  if (color.method() == OdCmColor::kByColor)
+    withColor(object, [&](auto& colored) {
+      if (colored.color().colorIndex() == (index->getInt() & ~kIndexMark)) colored.setColor(color);
+    });
 }
 
 void storeTrueColor(OdDbObject& object) {
@@ -145,10 +157,11 @@ void storeTrueColor(OdDbObject& object) {
     const OdCmColor color = colored.color();
     if (color.method() != OdCmColor::kByColor) return;
     Items items{OdResBuf::make(kApplication, "ACAD"), OdResBuf::make(kText, kTrueColor),
-                OdResBuf::make(kCode, 0), OdResBuf::make(kColor, int(color.value())),
-                OdResBuf::make(kText, color.name())};
+                OdResBuf::make(kCode, color.colorIndex() | kIndexMark),
+                OdResBuf::make(kColor, int(color.value())),
+                OdResBuf::make(kText, color.name().isEmpty() ? OdString(kNoName) : color.name())};
     const size_t ownItems = items.size() - 1;
-    const OdResBufPtr former = object.xData("ACAD");
+    const OdResBufPtr former = object.xData(drawingProgram());
     for (OdResBufPtr item = former ? former->next() : nullptr; item; item = item->next()) {
       const bool isFormerColor = item->restype() == kText && item->getString() == kTrueColor;
       for (size_t i = 0; isFormerColor && item && i < ownItems; ++i) item = item->next();

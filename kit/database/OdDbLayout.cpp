@@ -112,12 +112,25 @@ void OdDbLayout::fields(OdDbFields& f) {
 }
 
 void OdDbLayout::afterLoad() {
+  // Older files tell only from a layout which block is its own.
+  auto* block = block_.get<OdDbBlockTableRecord>();
+  if (block && !block->isLayout()) block->setLayoutId(objectId());
   int number = 0;
   for (OdDbObjectId id : viewports()) {
     ++number;
     auto* viewport = id.get<OdDbViewport>();
     if (viewport->number() == 0) viewport->setNumber(number);
   }
+}
+
+void OdDbLayout::completeViewports() {
+  viewports_ = viewports();
+  if (lastActiveViewport.get<OdDbObject>() || !block_.isValid()) return;
+  const OdDbDatabase& db = *block_.database();
+  const bool isModel = block_ == db.getModelSpaceId();
+  lastActiveViewport = isModel              ? db.table(OdDbFields::kViewports)->getAt("*Active")
+                       : viewports_.empty() ? OdDbObjectId()
+                                            : viewports_.front();
 }
 
 std::vector<OdDbObjectId> OdDbLayout::viewports() const {

@@ -24,8 +24,7 @@ class OdDbPlotSettings : public OdDbObject {
   double paperWidth = 0, paperHeight = 0;
   OdGePoint2d plotOrigin, windowMin, windowMax;
   double scaleNumerator = 1, scaleDenominator = 1;
-  int plotFlags = kPrintLineweights | kPlotPlotStyles | kUseStandardScale | kDrawViewportsFirst |
-                  kScaleLineweights;
+  int plotFlags = kPrintLineweights | kPlotPlotStyles | kUseStandardScale | kDrawViewportsFirst;
   int plotPaperUnits = 0;  // 0 inches, 1 millimetres, 2 pixels
   int plotRotation = 0;    // quarter turns
   int plotType = 5;        // 0 display, 1 extents, 2 limits, 3 view, 4 window, 5 layout
@@ -46,6 +45,8 @@ class OdDbLayout : public OdDbPlotSettings {
   void setBlockTableRecordId(OdDbObjectId id) { block_ = id; }
   int getTabOrder() const { return tabOrder_; }
   void setTabOrder(int order) { tabOrder_ = order; }
+  // Writers: lists what viewports() finds, and names an active one.
+  void completeViewports();
   // The first one is the sheet itself, the others follow in the order in which they lie in the
   // block.
   std::vector<OdDbObjectId> viewports() const;

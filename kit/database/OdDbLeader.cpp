@@ -10,7 +10,13 @@
 ODRX_DEFINE(OdDbLeader)
 ODRX_DEFINE(OdDbFcf)
 
+OdCmColor OdDbLeader::lineColor() const {
+  const OdCmColor ofStyle = dimVars().DIMCLRD;
+  return !ofStyle.isByBlock() ? ofStyle : !color_.isByBlock() ? color_ : color();
+}
+
 void OdDbLeader::fields(OdDbFields& f) {
+  if (!f.reading()) color_ = color();
   f.subclass("AcDbLeader");
   if (f.dxf()) {
     f.record(3, dimStyle_, OdDbFields::kDimStyles);
@@ -30,8 +36,7 @@ void OdDbLeader::fields(OdDbFields& f) {
     if (f.since(OdDb::kR14)) f.vector(213, textOffset_);
     return;
   }
-  bool unused = false;
-  f.flag(0, unused);
+  f.unusedFlag();
   f.int16(73, annotationType_);
   f.int16(72, spline_);
   f.list(76, 10, vertices_, [&](OdGePoint3d& p) { f.point(10, p); });
@@ -55,22 +60,21 @@ void OdDbLeader::fields(OdDbFields& f) {
   }
   f.flag(74, hookLineAlongX_);
   f.flag(71, arrow_);
-  int number = 0;
   if (!f.since(OdDb::kR2000)) {
-    f.int16(0, number);
+    f.constant(0, 0);
     double arrowSize = vars.DIMASZ * vars.DIMSCALE;
     f.real(0, arrowSize);
-    f.flag(0, unused);
-    f.flag(0, unused);
-    f.int16(0, number);
+    f.unusedFlag();
+    f.unusedFlag();
+    f.constant(0, 0);
     int color = color_.colorIndex();
     f.int16(77, color);
-    f.flag(0, unused);
-    f.flag(0, unused);
+    f.unusedFlag();
+    f.unusedFlag();
   } else {
-    f.int16(0, number);
-    f.flag(0, unused);
-    f.flag(0, unused);
+    f.constant(0, 0);
+    f.unusedFlag();
+    f.unusedFlag();
   }
   f.ref(340, annotation_, OdDbFields::kSoftPointer);
   f.record(3, dimStyle_, OdDbFields::kDimStyles);
@@ -97,9 +101,8 @@ void OdDbFcf::fields(OdDbFields& f) {
   if (f.dxf()) f.record(3, dimStyle_, OdDbFields::kDimStyles);
   if (f.dwg() && !f.since(OdDb::kR2000)) {
     const OdDbDimVars vars = f.reading() ? OdDbDimVars() : dimVars();
-    int unused = 0;
     double height = vars.DIMTXT * vars.DIMSCALE, gap = vars.DIMGAP * vars.DIMSCALE;
-    f.int16(0, unused);
+    f.constant(0, 0);
     f.real(0, height);
     f.real(0, gap);
   }
@@ -145,7 +148,7 @@ OdResult OdDbLeader::explode(std::vector<OdDbEntityPtr>& into) const {
         odDbArrow(vars.DIMLDRBLK, vertices_[0], back.normal(), normal_, vars.DIMASZ * scale));
   for (const OdDbEntityPtr& piece : pieces) {
     piece->setPropertiesFrom(this);
-    if (!vars.DIMCLRD.isByBlock()) piece->setColor(vars.DIMCLRD);
+    piece->setColor(lineColor());
     into.push_back(piece);
   }
   return eOk;

@@ -13,6 +13,8 @@ class OdDbLeader : public OdDbDimStyled {
   bool hasArrowHead() const { return arrow_; }
   void enableArrowHead(bool on = true) { arrow_ = on; }
   OdDbObjectId annotation() const { return annotation_; }
+  // As it is drawn: that of its style, or else its own.
+  OdCmColor lineColor() const;
   OdGeVector3d normal() const override { return normal_; }
   void setNormal(const OdGeVector3d& n) { normal_ = n.normal(); }
 
@@ -28,7 +30,7 @@ class OdDbLeader : public OdDbDimStyled {
   OdDbObjectId annotation_;
   AnnotationType annotationType_ = kNoAnno;
   double textHeight_ = 0, textWidth_ = 0;
-  OdCmColor color_{OdCmColor::kByBlock};  // of the line, where it is by block
+  OdCmColor color_{OdCmColor::kByBlock};  // where the style leaves it to the leader
   bool arrow_ = true, spline_ = false, hookLine_ = false, hookLineAlongX_ = false;
 };
 

@@ -6,8 +6,7 @@ ODRX_DEFINE(OdDbLight)
 
 void OdDbLight::fields(OdDbFields& f) {
   f.subclass("AcDbLight");
-  int version = 1;
-  f.int32(90, version);
+  f.constant(90, 1, OdDbFields::kBitInt32);
   f.text(1, name);
   f.int32(70, type);
   f.flag(290, isOn);

@@ -22,8 +22,7 @@ static void scaleFields(OdDbFields& f, int code, OdGeScale3d& s) {
 
 void OdDbMLeaderStyle::fields(OdDbFields& f) {
   f.subclass("AcDbMLeaderStyle");
-  int version = 2;
-  if (f.since(OdDb::kR2010)) f.int16(179, version);
+  if (f.since(OdDb::kR2010)) f.constant(179, 2);
   f.int16(170, contentType);
   f.int16(171, drawOrder);
   f.int16(172, leaderDrawOrder);
@@ -134,15 +133,33 @@ OdSmartPtr<OdDbMText> OdDbMLeader::mText() const {
   return t;
 }
 
-OdDbEntityPtr OdDbMLeader::frame() const {
-  const OdSmartPtr<OdDbMText> text = textFrame ? mText() : nullptr;
-  if (!text) return nullptr;
+bool OdDbMLeader::textBox(OdGeExtents3d& box, OdGeMatrix3d& place) const {
+  const OdSmartPtr<OdDbMText> text = mText();
+  if (!text) return false;
   const OdGeVector3d up = text->normal().cross(text->direction());
-  const OdGeMatrix3d place =
-      OdGeMatrix3d::coordSystem(text->location(), text->direction(), up, text->normal());
-  OdGeExtents3d box;
-  if (text->transformBy(place.inverse()) != eOk || text->getGeomExtents(box) != eOk) return nullptr;
+  place = OdGeMatrix3d::coordSystem(text->location(), text->direction(), up, text->normal());
+  return text->transformBy(place.inverse()) == eOk && text->getGeomExtents(box) == eOk;
+}
 
+OdGePoint3dArray OdDbMLeader::landingOf(const Leader& leader) const {
+  OdGePoint3dArray points;
+  if (!dogleg || !(leader.doglegLength > 0)) return points;
+  const OdGeVector3d along = leader.doglegDirection;
+  points.append(leader.landing + along * leader.doglegLength);
+  const int attachment =
+      along.dot(content.direction) < 0 ? content.rightAttachment : content.leftAttachment;
+  const bool isUnderlined = attachment == 5 || attachment == 6 || attachment == 8;
+  OdGeExtents3d box;
+  OdGeMatrix3d place;
+  if (isUnderlined && textBox(box, place))
+    points.append(points.last() + along * (content.landingGap + box.max.x - box.min.x));
+  return points;
+}
+
+OdDbEntityPtr OdDbMLeader::frame() const {
+  OdGeExtents3d box;
+  OdGeMatrix3d place;
+  if (!textFrame || !textBox(box, place)) return nullptr;
   const OdGeVector3d gap(content.landingGap, content.landingGap, 0);
   const OdGePoint3d low = box.min - gap, high = box.max + gap;
   OdGePoint3dArray corners{low, {high.x, low.y, 0}, high, {low.x, high.y, 0}, low};
@@ -271,8 +288,7 @@ void OdDbMLeader::textFields(OdDbFields& f) {
   f.reals(0, 144, content.columnHeights);
   f.flag(295, content.wordBreak);
   if (f.dwg()) {
-    bool unused = false;
-    f.flag(0, unused);
+    f.unusedFlag();
   }
 }
 
@@ -315,8 +331,7 @@ void OdDbMLeader::contextFields(OdDbFields& f) {
 
 void OdDbMLeader::fields(OdDbFields& f) {
   f.subclass("AcDbMLeader");
-  int version = 2;
-  if (f.since(OdDb::kR2010)) f.int16(270, version);
+  if (f.since(OdDb::kR2010)) f.constant(270, 2);
   if (f.open(300, "CONTEXT_DATA{", 301)) {
     contextFields(f);
     f.close(301);
@@ -365,10 +380,8 @@ void OdDbMLeader::fields(OdDbFields& f) {
     f.real(44, l.width);
     if (f.dxf()) f.text(302, l.text);
   });
-  bool textReversed = false;
-  int alignment = 0;
-  f.flag(294, textReversed);
-  f.int16(178, alignment);
+  f.unusedFlag(294);
+  f.constant(178, 0);
   f.int16(179, justification);
   f.real(45, scale);
   if (f.since(OdDb::kR2010)) {
@@ -431,10 +444,10 @@ OdResult OdDbMLeader::explode(std::vector<OdDbEntityPtr>& into) const {
   };
   const OdDbObjectId usualArrow = arrow;
   for (const Leader& l : leaders) {
-    const OdGePoint3d end = l.landing + l.doglegDirection * (dogleg ? l.doglegLength : 0);
+    const OdGePoint3dArray landing = landingOf(l);
     for (const Line& line : l.lines) {
       OdGePoint3dArray points = pathOf(l, line);
-      if (!end.isEqualTo(l.landing)) points.append(end);
+      for (const OdGePoint3d& p : landing) points.append(p);
       if (points.size() < 2) continue;
       add(odDbCurveOf(OdGePolyline3d(points)), leaderColor);
       const OdGeVector3d back = points[0] - points[1];

@@ -7,7 +7,8 @@ class OdDbBlockReference;
 class OdDbMText;
 
 // Of a text's ends at which a leader may arrive: 0 top of its first line, 1 middle of it, 2 middle
-// of the text, 3 middle of the last line, 4 bottom of it, 5 bottom line, 6 underlined, 9 centre.
+// of the text, 3 middle of the last line, 4 bottom of it, 9 centre. The leader runs on under the
+// last line for 5, the first for 6, and all for 8.
 struct OdDbMLeaderAttachments {
   int left = 1, right = 1, top = 9, bottom = 9;
 };
@@ -81,6 +82,8 @@ class OdDbMLeader : public OdDbEntity {
   };
   std::vector<Leader> leaders;
 
+  // The end of the dogleg, and that of the line under the text where there is one.
+  OdGePoint3dArray landingOf(const Leader& leader) const;
   // From the arrow to the landing; a spline in short pieces.
   OdGePoint3dArray pathOf(const Leader& leader, const Line& line) const;
 
@@ -154,6 +157,8 @@ class OdDbMLeader : public OdDbEntity {
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  private:
+  // The text's box in a coordinate system of its own, and where that lies.
+  bool textBox(OdGeExtents3d& box, OdGeMatrix3d& place) const;
   void contextFields(OdDbFields& f);
   void leaderFields(OdDbFields& f);
   void lineFields(OdDbFields& f, Line& line);

@@ -64,6 +64,7 @@ void OdDbMText::fields(OdDbFields& f) {
     f.real(43, actualHeight);
     f.real(42, actualWidth);
     f.text(1, contents_);
+    if (!f.reading()) style_ = textStyle();
     f.record(7, style_, OdDbFields::kTextStyles);
   }
   if (f.reading()) {
@@ -75,8 +76,7 @@ void OdDbMText::fields(OdDbFields& f) {
     f.int16(73, spacingStyle_);
     f.real(44, spacingFactor_);
     if (f.dwg()) {
-      bool unused = false;
-      f.flag(0, unused);
+      f.unusedFlag();
     }
   }
   if (f.since(OdDb::kR2004)) {
@@ -95,13 +95,11 @@ void OdDbMText::newerFields(OdDbFields& f) {
   bool notAnnotative = true;
   f.flag(0, notAnnotative);
   if (!notAnnotative) return;
-  int version = 4;
-  bool isDefault = true;
   OdDbObjectId application;
-  f.int16(0, version);
-  f.flag(0, isDefault);
+  f.constant(0, 4);
+  f.constant(0, 1, OdDbFields::kBit);
   f.ref(0, application, OdDbFields::kHardPointer);
-  int attachment = attachment_;
+  int attachment = attachment_;  // once more
   f.int32(71, attachment);
   OdGeVector3d direction = direction_;
   OdGePoint3d location = location_;

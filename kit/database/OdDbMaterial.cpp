@@ -221,8 +221,7 @@ void OdDbVisualStyle::fieldsBefore2010(OdDbFields& f) {
   f.byte(0, values[kEdgeHaloGap].number);
   valueField(f, kEdgeIsolines);
   valueField(f, kEdgeHidesPrecision);
-  int appliedStyles = 0;
-  f.int32(0, appliedStyles);
+  f.constant(0, 0, OdDbFields::kBitInt32);
   valueField(f, kEdgeIntersectionLinetype);
   valueField(f, kDisplaySettings);
   f.int32(0, values[kDisplayBrightness].number);
@@ -242,8 +241,7 @@ void OdDbVisualStyle::fields(OdDbFields& f) {
   f.text(2, description);
   f.int32(70, type);
   if (!f.since(OdDb::kR2010)) return fieldsBefore2010(f);
-  int edition = 2;
-  f.int16(177, edition);
+  f.constant(177, 2);
   f.flag(291, internalUse);
   for (int i = 0; i < (f.since(OdDb::kR2013) ? kCount : kEffects); ++i) {
     valueField(f, i);

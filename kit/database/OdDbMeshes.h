@@ -104,6 +104,7 @@ class OdDbPolyFaceMesh : public OdDbVertexMesh {
   void appendLoop(const int* corners, int count, bool isHole = false);
   // Of the faces that are appended from now on: they have the properties of the mesh otherwise.
   void setFaceLook(const OdDbEntity& look);
+  bool hasFaceLooks() const { return !looks_.empty(); }
 
   struct Loop {
     const int* corners;

@@ -24,8 +24,8 @@ void OdDbMlineStyle::fields(OdDbFields& f) {
   f.listItems(49, n, elements, [&](Element& e) {
     f.real(49, e.offset);
     f.color(62, e.color);
+    if (!f.reading() && !f.holds(e.linetype)) e.linetype = f.database()->getLinetypeByLayerId();
     if (f.dxf()) {
-      if (!f.reading() && !f.holds(e.linetype)) e.linetype = f.database()->getLinetypeByLayerId();
       f.record(6, e.linetype, OdDbFields::kLinetypes);
     } else if (f.since(OdDb::kR2018)) {
       f.ref(6, e.linetype, OdDbFields::kHardPointer);

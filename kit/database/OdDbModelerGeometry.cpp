@@ -120,8 +120,7 @@ void OdDbModelerGeometry::bodyFields(OdDbFields& f) {
   if (f.reading()) return;  // what follows is a picture of the shape, which is made anew
   f.flag(0, unused);
   f.flag(0, unused);
-  int number = 0;
-  if (f.since(OdDb::kR2007)) f.int32(0, number);
+  if (f.since(OdDb::kR2007)) f.constant(0, 0, OdDbFields::kBitInt32);
 }
 
 OdResult OdDbModelerGeometry::getGeomExtents(OdGeExtents3d& e) const {

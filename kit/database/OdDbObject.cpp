@@ -112,7 +112,7 @@ OdResBufPtr OdDbObject::xData(const OdString& application) const {
 }
 
 void OdDbObject::setXData(const OdResBufPtr& chain) {
-  OdResBufPtr from = copyOf(chain);
+  OdResBufPtr from = chain;
   while (from) {
     if (from->restype() != 1001) throw OdError(eInvalidInput);
     // Up to the next application, which takes its own turn.

@@ -73,10 +73,17 @@ class OdDbObject : public OdRxObject {
   void removePersistentReactor(OdDbObjectId id);
 
   // Extended data: chains that each begin with a 1001 item naming their application.
-  OdResBufPtr xData(
-      const OdString& application = {}) const;  // empty name: all, one behind the other
+  // A copy; empty name: all, one behind the other.
+  OdResBufPtr xData(const OdString& application = {}) const;
+  // Of all of them, without a copy.
+  template <class Each>
+  void forEachXDataItem(Each each) const {
+    if (!extras_) return;
+    for (const XData& x : extras_->xdata)
+      for (const OdResBuf* item = x.chain; item; item = item->next()) each(*item);
+  }
   // Replaces the data of the application that the chain names; a chain of the 1001 item alone
-  // removes it.
+  // removes it. The chain belongs to the object from now on.
   void setXData(const OdResBufPtr& chain);
   // What a file of that release gets: with data that older releases have no fields for.
   virtual OdResBufPtr xDataToSave(OdDb::DwgVersion) const { return xData(); }

@@ -54,10 +54,7 @@ void OdDbPolyline::fields(OdDbFields& f) {
   int64_t n = numVerts();
   if (f.dxf()) {
     f.int32(90, n);
-    int flags = closed_ | plinegen_ << 7;
-    f.int16(70, flags);
-    closed_ = flags & 1;
-    plinegen_ = flags & 128;
+    f.switches(70, {{&closed_, 1}, {&plinegen_, 128}});
     // Either one width for all or two for each vertex.
     const bool ownWidths = f.reading() || hasOwnWidths();
     if (f.reading() || !ownWidths) f.real(43, width_, 0);

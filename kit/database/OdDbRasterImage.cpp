@@ -18,8 +18,7 @@ OdDbObjectId OdDbRasterImageDef::createImageDictionary(OdDbDatabase* database) {
 
 void OdDbRasterImageDef::fields(OdDbFields& f) {
   f.subclass("AcDbRasterImageDef");
-  int version = 0;
-  f.int32(90, version);
+  f.constant(90, 0, OdDbFields::kBitInt32);
   if (f.dwg()) f.rawPoint2d(10, size_);
   f.text(1, fileName_);
   if (f.dxf()) {
@@ -33,8 +32,7 @@ void OdDbRasterImageDef::fields(OdDbFields& f) {
 
 void OdDbRasterImageDefReactor::fields(OdDbFields& f) {
   f.subclass("AcDbRasterImageDefReactor");
-  int version = 2;
-  f.int32(90, version);
+  f.constant(90, 2, OdDbFields::kBitInt32);
   if (f.dxf()) {
     if (!f.reading()) image_ = ownerId();
     f.ref(330, image_, OdDbFields::kSoftPointer);
@@ -43,8 +41,7 @@ void OdDbRasterImageDefReactor::fields(OdDbFields& f) {
 
 void OdDbRasterVariables::fields(OdDbFields& f) {
   f.subclass("AcDbRasterVariables");
-  int version = 0;
-  f.int32(90, version);
+  f.constant(90, 0, OdDbFields::kBitInt32);
   f.int16(70, imageFrame);
   f.int16(71, imageQuality);
   f.int16(72, units);
@@ -117,8 +114,7 @@ OdGeVector3d OdDbRasterImage::normal() const {
 
 void OdDbRasterImage::imageFields(OdDbFields& f, const char* marker) {
   f.subclass(marker);
-  int version = 0;
-  f.int32(90, version);
+  f.constant(90, 0, OdDbFields::kBitInt32);
   f.point(10, origin_);
   f.vector(11, u_);
   f.vector(12, v_);

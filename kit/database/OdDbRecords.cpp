@@ -55,14 +55,10 @@ void OdDbLayerTableRecord::fields(OdDbFields& f) {
   if (!f.reading() && !f.holds(plotStyle_)) plotStyle_ = f.database()->getPlotStyleNormalId();
   if (!f.reading() && !f.holds(linetype_)) linetype_ = f.database()->getLinetypeContinuousId();
   if (f.dxf()) {
-    nameFields(f, "AcDbLayerTableRecord", frozen_ | frozenInNew_ << 1 | locked_ << 2);
+    nameFields(f, "AcDbLayerTableRecord", {{&frozen_, 1}, {&frozenInNew_, 2}, {&locked_, 4}});
     int index = off_ ? -color_.colorIndex() : color_.colorIndex();
     f.int16(62, index);
     if (f.reading()) {
-      frozen_ = flags_ & 1;
-      frozenInNew_ = flags_ & 2;
-      locked_ = flags_ & 4;
-      flags_ &= ~7;
       off_ = index < 0;
       const bool isColor = index != 0 && std::abs(index) < 256;  // a layer can't have a layer's
       color_ = OdCmColor::index(isColor ? std::abs(index) : 7);
@@ -166,14 +162,8 @@ static OdString fontFileOf(const OdString& typeface) {
 }
 
 void OdDbTextStyleTableRecord::fields(OdDbFields& f) {
-  nameFields(f, "AcDbTextStyleTableRecord", shapeFile_ | vertical_ << 2);
-  if (f.dxf()) {
-    if (f.reading()) {
-      shapeFile_ = flags_ & 1;
-      vertical_ = flags_ & 4;
-      flags_ &= ~5;
-    }
-  } else {
+  nameFields(f, "AcDbTextStyleTableRecord", {{&shapeFile_, 1}, {&vertical_, 4}});
+  if (f.dwg()) {
     f.flag(0, shapeFile_);
     f.flag(0, vertical_);
   }
@@ -198,8 +188,7 @@ void OdDbLinetypeTableRecord::fields(OdDbFields& f) {
   nameFields(f, "AcDbLinetypeTableRecord");
   f.text(3, comments_);
   if (f.dxf()) {
-    int alignment = 'A';
-    f.int16(72, alignment);
+    f.constant(72, 'A');
     int64_t n = int64_t(dashes_.size());
     f.int16(73, n);
     f.real(40, patternLength_);
@@ -221,8 +210,7 @@ void OdDbLinetypeTableRecord::fields(OdDbFields& f) {
   }
   // Texts of dashes lie in one area behind them, found by the shape number as offset.
   f.real(40, patternLength_);
-  int alignment = 'A';
-  f.byte(72, alignment);
+  f.constant(72, 'A', OdDbFields::kByte);
   int64_t n = int64_t(dashes_.size());
   f.byte(73, n);
   OdBinaryData area;
@@ -355,6 +343,11 @@ void OdDbDimStyleTableRecord::fields(OdDbFields& f) {
   if (!f.reading() && !f.holds(vars.DIMTXSTY))
     vars.DIMTXSTY = f.database()->getTextStyleStandardId();
   nameFields(f, "AcDbDimStyleTableRecord");
+  // Before R13 a style says nothing of units.
+  if (f.reading() && !f.since(OdDb::kR13))
+    for (auto unit : {&OdDbDimVars::DIMLUNIT, &OdDbDimVars::DIMDEC, &OdDbDimVars::DIMAUNIT,
+                      &OdDbDimVars::DIMADEC})
+      vars.*unit = f.database()->header().*unit;
   odDbDimVarFields(f, vars);
   if (f.dxf() && f.since(OdDb::kR13) && !f.since(OdDb::kR2000)) {
     odDbDimUnitField(f, 270, vars);
@@ -362,15 +355,13 @@ void OdDbDimStyleTableRecord::fields(OdDbFields& f) {
   }
   // Leaders had no arrow of their own before 2000.
   if (f.reading() && !f.since(OdDb::kR2000)) vars.DIMLDRBLK = vars.DIMBLK;
-  bool unused = false;
-  if (f.dwg() && !f.reading()) f.flag(0, unused);
+  if (f.dwg() && !f.reading()) f.unusedFlag();
 }
 
 void OdDbRegAppTableRecord::fields(OdDbFields& f) {
   nameFields(f, "AcDbRegAppTableRecord");
   if (f.dwg()) {
-    int unused = 0;
-    f.byte(0, unused);
+    f.constant(0, 0, OdDbFields::kByte);
   }
 }
 
@@ -424,9 +415,7 @@ void OdDbAbstractViewTableRecord::lightFields(OdDbFields& f) {
 }
 
 void OdDbViewTableRecord::fields(OdDbFields& f) {
-  nameFields(f, "AcDbViewTableRecord", isPaperspaceView);
-  if (f.dxf() && f.reading()) isPaperspaceView = flags_ & 1;
-  flags_ &= ~1;
+  nameFields(f, "AcDbViewTableRecord", {{&isPaperspaceView, 1}});
   f.real(40, height);
   if (f.dwg()) f.real(41, width);
   f.rawPoint2d(10, centerPoint);
@@ -521,12 +510,7 @@ void OdDbViewportTableRecord::fields(OdDbFields& f) {
   f.int16(72, circleSides);
   if (f.dxf()) {
     f.int16(73, fastZoom);
-    int icon = ucsIcon | ucsAtOrigin << 1;
-    f.int16(74, icon);
-    if (f.reading()) {
-      ucsIcon = icon & 1;
-      ucsAtOrigin = icon & 2;
-    }
+    f.switches(74, {{&ucsIcon, 1}, {&ucsAtOrigin, 2}});
     f.flag(75, snapEnabled);
     f.flag(76, gridEnabled);
     f.flag(77, isometricSnap);
@@ -549,8 +533,7 @@ void OdDbViewportTableRecord::fields(OdDbFields& f) {
     f.byte(281, renderMode);
     f.flag(65, ucsPerViewport);
   } else {
-    bool unused = false;
-    f.flag(0, unused);
+    f.unusedFlag();
     f.flag(0, ucsPerViewport);
   }
   f.point(110, ucsOrigin);

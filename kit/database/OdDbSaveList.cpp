@@ -11,6 +11,7 @@
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbTable.h"
+#include "kit/database/OdDbTableStyle.h"
 #include "kit/database/OdDbText.h"
 #include "kit/database/OdDbViewport.h"
 
@@ -52,11 +53,11 @@ OdString nameOf(const OdDbObject& o) {
   return o.foreign() ? o.foreign()->className : o.isA()->name();
 }
 
-// Nobody misses what every drawing has by itself: headers of viewports, visual styles, and a list
-// of plot styles that holds only the usual one.
+// Nobody misses what every drawing has by itself: headers of viewports, styles of views and tables,
+// and a list of plot styles that holds only the usual one.
 bool isMissed(const OdDbObject& o) {
   constexpr int kViewportHeaders = 0x46;
-  if (o.isKindOf(OdDbVisualStyle::rxClass())) return false;
+  if (o.isKindOf(OdDbVisualStyle::rxClass()) || o.isKindOf(OdDbTableStyle::rxClass())) return false;
   if (o.foreign()) return (o.foreign()->dwgType & ~1) != kViewportHeaders;
   const auto* list = dynamic_cast<const OdDbDictionaryWithDefault*>(&o);
   if (!list) list = o.ownerId().get<OdDbDictionaryWithDefault>();
@@ -112,8 +113,12 @@ void completeFlags(OdDbBlockTableRecord& block, bool hasAttributes) {
 
 }  // namespace
 
+OdDbSaveList::OdDbSaveList(OdDbFields& file, std::function<bool(const OdRxClass&)> isBuiltIn, Empty)
+    : file_(file), drawing_(*file.database()), isBuiltIn_(std::move(isBuiltIn)) {}
+
+// Once the empty list is there, an exception leaves the drawing as it was.
 OdDbSaveList::OdDbSaveList(OdDbFields& file, std::function<bool(const OdRxClass&)> isBuiltIn)
-    : file_(file), drawing_(*file.database()), isBuiltIn_(std::move(isBuiltIn)) {
+    : OdDbSaveList(file, std::move(isBuiltIn), Empty()) {
   drawing_.initialize();
   simplify();
   ofMeshes_.emplace(drawing_);

@@ -30,6 +30,8 @@ class OdDbSaveList {
   QByteArray dxfNameOf(const OdDbObject& object);
 
  private:
+  struct Empty {};
+  OdDbSaveList(OdDbFields& file, std::function<bool(const OdRxClass&)> isBuiltIn, Empty);
   // What the objects of one class have in common.
   struct Kind {
     bool isEntity = false;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbWeightedPoints.h"
 
 ODRX_DEFINE(OdDbSpline)
 ODRX_DEFINE(OdDbHelix)
@@ -165,7 +165,10 @@ void OdDbSpline::fields(OdDbFields& f) {
     fit_ = {};
   }
   int scenario = !f.reading() && followsFitPoints() ? kByFitPoints : kByControlPoints;
-  f.int32(0, scenario);
+  int stated =
+      f.since(OdDb::kR2013) ? int(kByControlPoints) : scenario;  // since then flags tell it
+  f.int32(0, stated);
+  scenario = f.reading() ? stated : scenario;
   if (f.since(OdDb::kR2013)) {
     constexpr int kFitMethod = 1, kClosed = 4, kUsesKnotRule = 8, kCustomKnots = 15;
     const bool byFit = scenario == kByFitPoints;
@@ -193,7 +196,9 @@ void OdDbSpline::fields(OdDbFields& f) {
     fit_.degree = nurbs_.degree;
     return;
   }
-  f.flag(0, nurbs_.rational);
+  bool rational = f.reading() ? nurbs_.rational : weights > 0;
+  f.flag(0, rational);
+  nurbs_.rational = rational;
   f.flag(0, nurbs_.closed);
   f.flag(0, nurbs_.periodic);
   f.real(42, knotTolerance_);
@@ -203,25 +208,8 @@ void OdDbSpline::fields(OdDbFields& f) {
   bool weighted = weights > 0;
   f.flag(0, weighted);
   f.listItems(40, knots, nurbs_.knots, [&](double& k) { f.real(40, k); });
-  struct Control {
-    OdGePoint3d point;
-    double weight = 1;
-  };
-  std::vector<Control> items;
-  if (!f.reading())
-    for (int i = 0; i < controls; ++i)
-      items.push_back({nurbs_.controlPoints[i], weighted ? nurbs_.weights[i] : 1});
-  f.listItems(10, controls, items, [&](Control& c) {
-    f.point(10, c.point);
-    if (weighted) f.real(41, c.weight);
-  });
-  if (!f.reading()) return;
-  nurbs_.controlPoints.clear();
-  nurbs_.weights.clear();
-  for (const Control& c : items) {
-    nurbs_.controlPoints.append(c.point);
-    if (weighted) nurbs_.weights.append(c.weight);
-  }
+  odDbWeightedPointFields(f, controls, nurbs_.controlPoints, 41, nurbs_.weights, weighted,
+                          [&f](OdGePoint3d& p) { f.point(10, p); });
 }
 
 OdResult OdDbSpline::transformBy(const OdGeMatrix3d& m) {

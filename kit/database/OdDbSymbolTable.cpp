@@ -61,7 +61,8 @@ OdString odDbUnnumbered(const OdString& name) {
   return name.left(end);
 }
 
-void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker, int ownFlags) {
+void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker,
+                                       std::initializer_list<OdDbFields::Switch> own) {
   f.subclass("AcDbSymbolTableRecord");
   f.subclass(marker);
   if (f.dwg() && !f.reading() && isKindOf(OdDbBlockTableRecord::rxClass())) {
@@ -72,13 +73,18 @@ void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker, int ow
   }
   if (f.dxf()) {
     if (f.reading()) name_ = name_.trimmed();
-    int flags = flags_ | ownFlags;
+    int flags = flags_;
+    for (const OdDbFields::Switch& s : own) flags |= *s.value ? s.bit : 0;
     f.int16(70, flags);
+    for (const OdDbFields::Switch& s : own) {
+      *s.value = flags & s.bit;
+      flags &= ~s.bit;
+    }
     flags_ = flags;
     return;
   }
   // 0x40: something refers to the record, 0x10: it depends on an external reference.
-  bool referenced = flags_ & 0x40, dependent = flags_ & 0x10;
+  bool referenced = true, dependent = flags_ & 0x10;
   int xrefIndex = flags_ & 0x20 ? 257 : 0;
   if (f.since(OdDb::kR2007)) {
     xrefIndex = dependent ? 256 : 0;

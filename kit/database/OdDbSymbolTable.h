@@ -4,6 +4,7 @@
 
 #include <QHash>
 
+#include "kit/database/OdDbFields.h"
 #include "kit/database/OdDbObject.h"
 
 // The records of anonymous blocks and further sheets ("*U12", "*Paper_Space0") have no number in
@@ -28,9 +29,10 @@ class OdDbSymbolTableRecord : public OdDbObject {
   void setName(const OdString& name);  // 104 when another record of the table has it
 
  protected:
-  // Name and standard flags, which every record begins with. In DXF the flags (70) may hold bits of
-  // the record's own class.
-  void nameFields(OdDbFields& f, const char* marker, int ownFlags = 0);
+  // Name and standard flags, which every record begins with. In DXF the flags (70) may hold
+  // switches of the record's own class.
+  void nameFields(OdDbFields& f, const char* marker,
+                  std::initializer_list<OdDbFields::Switch> own = {});
 
   int flags_ = 0;  // as group 70 has them, without the bits of the record's own class
   OdDbObjectId xrefBlock_;

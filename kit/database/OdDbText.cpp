@@ -100,6 +100,7 @@ void OdDbText::textFields(OdDbFields& f) {
     f.int16(72, horizontal_);
     f.int16(73, vertical_);
   }
+  if (!f.reading()) style_ = textStyle();
   f.record(7, style_, OdDbFields::kTextStyles);
   if (f.reading()) {
     position_ = OdGePoint3d(position, elevation);
@@ -194,9 +195,8 @@ void OdDbAttributeBase::attributeFields(OdDbFields& f, const char* marker, OdStr
   textFields(f);
   f.details();
   f.subclass(marker);
-  int version = 0;
   if (f.dxf()) {
-    if (f.since(OdDb::kR2010)) f.byte(280, version);
+    if (f.since(OdDb::kR2010)) f.constant(280, 0, OdDbFields::kByte);
     if (prompt) f.text(3, *prompt);
     f.text(2, tag_);
     f.int16(70, flags_);
@@ -210,7 +210,7 @@ void OdDbAttributeBase::attributeFields(OdDbFields& f, const char* marker, OdStr
     }
     return;
   }
-  if (f.since(OdDb::kR2010)) f.byte(280, version);
+  if (f.since(OdDb::kR2010)) f.constant(280, 0, OdDbFields::kByte);
   if (f.since(OdDb::kR2018)) {
     int type = !lines_ ? 1 : prompt ? 4 : 2;
     f.byte(0, type);
@@ -234,6 +234,6 @@ void OdDbAttributeBase::attributeFields(OdDbFields& f, const char* marker, OdStr
   f.byte(70, flags_);
   if (f.since(OdDb::kR2007)) f.flag(280, locked_);
   if (!prompt) return;
-  if (f.since(OdDb::kR2010)) f.byte(280, version);
+  if (f.since(OdDb::kR2010)) f.constant(280, 0, OdDbFields::kByte);
   f.text(3, *prompt);
 }

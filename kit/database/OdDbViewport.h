@@ -63,6 +63,9 @@ class OdDbViewport : public OdDbEntity {
   double brightness = 0, contrast = 0;
   OdCmColor ambientColor = OdCmColor::index(250);
 
+  // Before 2004 drawings describe each viewport once more.
+  void setEntityHeader(OdDbObjectId id) { entityHeader_ = id; }
+
   void fields(OdDbFields& f) override;
   void afterLoad() override;
   OdResBufPtr xDataToSave(OdDb::DwgVersion version) const override;

@@ -37,6 +37,7 @@ class WT_File {
   const OdString& error() const { return error_; }
   // What was passed over, each kind once.
   const std::vector<OdString>& losses() const { return losses_; }
+  void addLoss(const OdString& what);
 
   WT_Rendition& rendition() { return rendition_; }
 
@@ -44,10 +45,8 @@ class WT_File {
   WT_File();
   // The next object; none at the end. Raises OdError where it can't be read.
   virtual std::unique_ptr<WT_Object> readNext();
-  void addLoss(const OdString& what);
 
  private:
-  friend class W2dParser;
   std::unique_ptr<W2dParser> parser_;
   std::array<std::function<void(const WT_Object&)>, size_t(WT_ID::Count)> actions_;
   WT_Rendition rendition_;

@@ -89,11 +89,20 @@ bool WT_Logical_Box::contains(const WT_Logical_Box& b) const {
   return b.min.x >= min.x && b.min.y >= min.y && b.max.x <= max.x && b.max.y <= max.y;
 }
 
-WT_Logical_Box WT_Points::bounds() const {
+WT_Logical_Box w2dBoundsOf(const WT_Point_Set& points) {
   WT_Logical_Box box;
   for (const WT_Logical_Point& p : points) box.add(p);
   return box;
 }
+
+bool w2dIsRectangle(const WT_Point_Set& points) {
+  const WT_Logical_Box b = w2dBoundsOf(points);
+  return points.size() >= 4 && std::all_of(points.begin(), points.end(), [&b](const auto& p) {
+           return (p.x == b.min.x || p.x == b.max.x) && (p.y == b.min.y || p.y == b.max.y);
+         });
+}
+
+WT_Logical_Box WT_Points::bounds() const { return w2dBoundsOf(points); }
 
 WT_Logical_Box WT_Contour_Set::bounds() const {
   WT_Logical_Box box;

@@ -30,6 +30,10 @@ struct WT_Logical_Box {
   bool contains(const WT_Logical_Box& b) const;
 };
 
+WT_Logical_Box w2dBoundsOf(const WT_Point_Set& points);
+// Whether all points are corners of their bounds; a way across isn't thought of.
+bool w2dIsRectangle(const WT_Point_Set& points);
+
 enum class WT_ID : uint8_t {
   // Drawn
   Polyline,

@@ -1,66 +1,21 @@
 #include "kit/dwf/XamlFile.h"
 
-#include <QBuffer>
-#include <QImageReader>
 #include <algorithm>
 #include <cmath>
-#include <deque>
-#include <numeric>
 
-#include "kit/dwf/DWFFont.h"
-#include "kit/dwf/XamlExtension.h"
-#include "kit/dwf/XamlMarkup.h"
-#include "kit/dwf/XamlShapes.h"
-#include "kit/geometry/OdGePolygon.h"
+#include "kit/dwf/XamlPainter.h"
 #include "kit/runtime/OdLimits.h"
 
 namespace {
 
-constexpr double kFewestUnits = 1000;       // across the paper, for a package's own logical units
-constexpr double kOwnUnits = 960000;        // across the paper otherwise
-constexpr double kPictureTolerance = 0.05;  // of a picture's size
-
-const char kNoPatterns[] = "fills with a pattern that can't be read are left out";
-
-// Held within 0 and `most`, also where it is no number.
-int32_t whole(double v, double most = INT32_MAX) {
-  return int32_t(std::lround(std::fmin(std::fmax(v, 0), most)));
-}
+constexpr double kFewestUnits = 1000;  // across the paper, for a package's own logical units
+constexpr double kOwnUnits = 960000;   // across the paper otherwise
 
 bool hasCanvas(const std::vector<uint8_t>& page, const OdString& name) {
   for (QXmlStreamReader xml(xamlText(page)); !xml.atEnd();)
     if (xml.readNext() == QXmlStreamReader::StartElement && xml.attributes().value("Name") == name)
       return true;
   return false;
-}
-
-WT_Point_Set corners(const WT_Logical_Box& b) {
-  return {b.min, {b.max.x, b.min.y}, b.max, {b.min.x, b.max.y}};
-}
-
-WT_Logical_Box boundsOf(const WT_Point_Set* points) {
-  WT_Logical_Box box;
-  if (points)
-    for (const WT_Logical_Point& p : *points) box.add(p);
-  return box;
-}
-
-// Whether all points are corners of their bounds; a way across isn't thought of.
-bool isRectangle(const WT_Point_Set& points) {
-  const WT_Logical_Box b = boundsOf(&points);
-  return points.size() >= 4 && std::all_of(points.begin(), points.end(), [&b](const auto& p) {
-           return (p.x == b.min.x || p.x == b.max.x) && (p.y == b.min.y || p.y == b.max.y);
-         });
-}
-
-OdArray<OdGePoint2dArray> loopsOf(const std::vector<WT_Point_Set>& contours) {
-  OdArray<OdGePoint2dArray> loops;
-  for (const WT_Point_Set& contour : contours) {
-    OdGePoint2dArray loop;
-    for (const WT_Logical_Point& p : contour) loop.append(OdGePoint2d(p.x, p.y));
-    loops.append(loop);
-  }
-  return loops;
 }
 
 }  // namespace
@@ -76,11 +31,16 @@ OdGeMatrix2d WT_XAML_Page::logicalToPaper() const {
   return OdGeMatrix2d::scaling(std::max(paperWidth, paperHeight) / kOwnUnits);
 }
 
+// Walks through the page, canvas by canvas, and has its painter draw what lies in them.
 class WT_XAML_File::Reader {
  public:
   Reader(WT_XAML_File& file, DWFInputStream& page, const WT_XAML_Page& sheet,
          WT_OpcResourceMaterializer& parts, DWFInputStream* extension)
-      : file_(file), text_(dwfReadAll(page)), xml_(xamlText(text_)), sheet_(sheet), parts_(parts) {
+      : file_(file),
+        text_(dwfReadAll(page)),
+        xml_(xamlText(text_)),
+        sheet_(sheet),
+        painter_(file, parts) {
     if (!sheet_.canvas.isEmpty() && !hasCanvas(text_, sheet_.canvas)) {
       if (sheet_.isSheetItself)
         sheet_.canvas.clear();
@@ -88,83 +48,38 @@ class WT_XAML_File::Reader {
         file_.addLoss("the page lacks them");
     }
     try {
-      if (extension) extension_.read(*extension, sheet_.hasLogicalUnits());
+      if (extension) painter_.readExtension(*extension, sheet_.hasLogicalUnits());
     } catch (const OdError& e) {
       file_.addLoss("the part with the page's layers and units can't be read: " + e.description());
     }
   }
 
   std::unique_ptr<WT_Object> next() {
-    while (ready_.empty())
+    for (;;) {
+      if (std::unique_ptr<WT_Object> object = painter_.take()) return object;
       if (!advance()) return nullptr;
-    std::unique_ptr<WT_Object> o = std::move(ready_.front());
-    ready_.pop_front();
-    return o;
+    }
   }
 
  private:
-  // What an element has from itself and from the canvases around it.
-  struct State {
-    OdGeMatrix2d toLogical;
-    std::shared_ptr<const WT_Point_Set> clip;
-    OdString link;
-    bool isVisible = true;
-    bool isWanted = true;  // not where it belongs to another resource of the page
-    bool isPattern = false;
-    bool isCutAway = false;  // by clips that have nothing in common
-  };
   struct Canvas {
-    XamlNode node;  // with its properties, without its content
-    std::optional<State> state;
+    XamlNode node;         // with its properties, without its content
+    bool isWanted = true;  // not where it belongs to another resource of the page
+    std::optional<XamlState> state;
   };
 
   bool advance();
   void startPage();
   void startElement();
-  void addResources(const XamlNode& dictionary);
-  const State& canvasState();
-  State stateOf(const XamlNode& element, State state);
-  void clipTo(const WT_Contour_Set& outline, State& state);
-  void putRecords(XamlExtension::Objects records);
-  void putState(const State& state);
-
-  void draw(const XamlNode& element, const State& around);
-  void drawPattern(const XamlNode& brush, const XamlOutline& shape, const OdGeMatrix2d& m);
-  void fillPath(const XamlNode& path, const XamlOutline& shape, const OdGeMatrix2d& m);
-  void strokePath(const XamlNode& path, const XamlOutline& shape, const OdGeMatrix2d& m);
-  void putDashes(std::vector<double> dashes, double thickness);
-  void drawImage(const XamlNode& brush, const WT_Logical_Box& filled, const OdGeMatrix2d& m);
-  void drawGlyphs(const XamlNode& glyphs, const OdGeMatrix2d& m);
-  WT_Font fontOf(const XamlNode& glyphs);
-
-  std::vector<uint8_t> part(const QStringRef& uri) const;  // empty where it is missing
-
-  template <class T>
-  void put(T object) {
-    ready_.push_back(std::make_unique<T>(std::move(object)));
-  }
-  void putColor(const WT_RGBA32& color) {
-    WT_Color c;
-    c.rgba = color;
-    put(c);
-  }
+  const XamlState& canvasState();
 
   WT_XAML_File& file_;
   std::vector<uint8_t> text_;
   QXmlStreamReader xml_;
   WT_XAML_Page sheet_;
-  WT_OpcResourceMaterializer& parts_;
-  XamlExtension extension_;
-  XamlResources resources_;
-  std::deque<std::unique_ptr<WT_Object>> ready_;
+  XamlPainter painter_;
   std::vector<Canvas> open_;  // the page first
-  State told_;                // as the objects so far have it
-  int tiles_ = 0;
-  std::optional<WT_Font> namedFont_;
-  QHash<OdString, DWFFontFace> faces_;
 };
-
-// --- the way through the page
 
 bool WT_XAML_File::Reader::advance() {
   if (xml_.tokenType() == QXmlStreamReader::EndDocument) return false;
@@ -176,7 +91,7 @@ bool WT_XAML_File::Reader::advance() {
       if (!open_.empty()) open_.pop_back();
       break;
     case QXmlStreamReader::EndDocument:
-      putRecords(extension_.takeRest());
+      painter_.reachEnd();
       break;
     case QXmlStreamReader::Invalid:
       throw OdError(xml_.errorString());
@@ -195,10 +110,9 @@ void WT_XAML_File::Reader::startPage() {
   toPaper.entry[0][0] = sheet_.paperWidth / width;
   toPaper.entry[1][1] = -sheet_.paperHeight / height;
   toPaper.entry[1][2] = sheet_.paperHeight;
-  State page;
+  XamlState page;
   page.toLogical = sheet_.logicalToPaper().inverse() * toPaper;
-  page.isWanted = sheet_.canvas.isEmpty();
-  open_.push_back({{}, page});
+  open_.push_back({{}, sheet_.canvas.isEmpty(), page});
 }
 
 void WT_XAML_File::Reader::startElement() {
@@ -206,16 +120,18 @@ void WT_XAML_File::Reader::startElement() {
     if (open_.size() > OdLimits::kXamlCanvases)
       throw OdError("page markup nested too deep or too large");
     canvasState();
-    open_.push_back({{"Canvas", xml_.attributes(), {}}, {}});
-    putRecords(extension_.takeUpTo(open_.back().node["Name"]));
+    const XamlNode canvas{"Canvas", xml_.attributes(), {}};
+    open_.push_back({canvas, open_.back().isWanted || canvas["Name"] == sheet_.canvas, {}});
+    painter_.reach(canvas["Name"]);
     return;
   }
   XamlNode node = XamlNode::read(xml_);
   try {
     if (node.name == "Path" || node.name == "Glyphs") {
-      if (canvasState().isWanted) draw(node, canvasState());
+      const XamlState& around = canvasState();
+      if (open_.back().isWanted) painter_.draw(node, around);
     } else if (node.name.endsWith(".Resources")) {
-      for (const XamlNode& dictionary : node.children) addResources(dictionary);
+      for (const XamlNode& dictionary : node.children) painter_.addResources(dictionary);
     } else if (node.name.startsWith("Canvas.")) {
       open_.back().node.children.push_back(std::move(node));
     }
@@ -224,318 +140,18 @@ void WT_XAML_File::Reader::startElement() {
   }
 }
 
-void WT_XAML_File::Reader::addResources(const XamlNode& dictionary) {
-  resources_.add(dictionary);
-  if (dictionary["Source"].isEmpty()) return;
-  const std::vector<uint8_t> bytes = part(dictionary["Source"]);
-  QXmlStreamReader xml(xamlText(bytes));
-  if (xml.readNextStartElement()) resources_.add(XamlNode::read(xml));
-}
-
 // Known once the canvas's content begins: its properties come before that.
-const WT_XAML_File::Reader::State& WT_XAML_File::Reader::canvasState() {
+const XamlState& WT_XAML_File::Reader::canvasState() {
   Canvas& canvas = open_.back();
   if (!canvas.state) {
     canvas.state = open_[open_.size() - 2].state;
     try {
-      canvas.state = stateOf(canvas.node, *canvas.state);
+      canvas.state = painter_.stateOf(canvas.node, *canvas.state);
     } catch (const OdError& e) {
       file_.addLoss(e.description());
     }
-    if (canvas.node["Name"] == sheet_.canvas) canvas.state->isWanted = true;
   }
   return *canvas.state;
-}
-
-WT_XAML_File::Reader::State WT_XAML_File::Reader::stateOf(const XamlNode& element, State state) {
-  state.toLogical = state.toLogical * resources_.matrix(element, "RenderTransform");
-  if (const QStringRef link = element["FixedPage.NavigateUri"]; !link.isEmpty())
-    state.link = link.toString();
-  if (const QStringRef opacity = element["Opacity"]; !opacity.isEmpty() && opacity.toDouble() <= 0)
-    state.isVisible = false;
-  XamlOutline clip = resources_.outline(element, "Clip");
-  clip.transformBy(state.toLogical);
-  clipTo(xamlContours(clip), state);
-  return state;
-}
-
-// A viewport has one outline. Where that doesn't do, it shows too much rather than too little.
-void WT_XAML_File::Reader::clipTo(const WT_Contour_Set& outline, State& state) {
-  if (outline.contours.empty() || state.isCutAway) return;
-  WT_Point_Set clip = outline.contours[0];
-  const WT_Logical_Box box = outline.bounds(), outer = boundsOf(state.clip.get());
-  state.isCutAway = state.clip && (box.max.x < outer.min.x || box.min.x > outer.max.x ||
-                                   box.max.y < outer.min.y || box.min.y > outer.max.y);
-  if (state.isCutAway) return;
-  const bool isInside = !state.clip || (isRectangle(*state.clip) && outer.contains(box));
-  if (outline.contours.size() > 1 || !isInside) {
-    if (outline.contours.size() == 1 && isRectangle(clip) && box.contains(outer)) return;
-    OdGeArea common(loopsOf(outline.contours));
-    if (state.clip) common = common.intersection(OdGeArea(loopsOf({*state.clip})));
-    const OdArray<OdGeArea::Contour> contours = common.contours();
-    state.isCutAway = contours.isEmpty();
-    if (state.isCutAway) return;
-    clip.clear();
-    for (const OdGeArea::Contour& c : contours)
-      for (const OdGePoint2d& p : c.points) clip.push_back(w2dNearestPoint(p.x, p.y));
-    if (contours.size() > 1) {
-      clip = corners(boundsOf(&clip));
-      file_.addLoss("graphics that are cut off by several outlines may show in part beyond them");
-    }
-  }
-  state.clip = std::make_shared<const WT_Point_Set>(std::move(clip));
-}
-
-// Fonts wait for the text that gives them their size.
-void WT_XAML_File::Reader::putRecords(XamlExtension::Objects records) {
-  for (std::unique_ptr<WT_Object>& record : records) {
-    if (record->id() != WT_ID::Font) {
-      ready_.push_back(std::move(record));
-    } else if (const auto& font = static_cast<const WT_Font&>(*record); !font.name.isEmpty()) {
-      namedFont_ = font;
-    }
-  }
-}
-
-void WT_XAML_File::Reader::putState(const State& state) {
-  if (state.clip != told_.clip && !(state.clip && told_.clip && *state.clip == *told_.clip)) {
-    WT_Viewport viewport;
-    if (state.clip) viewport.contour.emplace().contours = {*state.clip};
-    put(std::move(viewport));
-  }
-  if (state.link != told_.link) {
-    WT_URL url;
-    if (!state.link.isEmpty()) url.items.push_back({-1, state.link, {}});
-    put(url);
-  }
-  if (state.isVisible != told_.isVisible) {
-    WT_Visibility visibility;
-    visibility.on = state.isVisible;
-    put(visibility);
-  }
-  told_ = state;
-}
-
-std::vector<uint8_t> WT_XAML_File::Reader::part(const QStringRef& uri) const {
-  OdString path = uri.toString().section('#', 0, 0);
-  while (path.startsWith('/') || path.startsWith("./") || path.startsWith("../"))
-    path.remove(0, path.indexOf('/') + 1);
-  DWFInputStreamPtr stream;
-  if (parts_.getPartInputStream("./" + path, &stream) != WT_OpcResourceMaterializer::kSuccess ||
-      !stream)
-    return {};
-  return dwfReadAll(*stream);
-}
-
-// --- what it draws
-
-void WT_XAML_File::Reader::draw(const XamlNode& element, const State& around) {
-  const State state = stateOf(element, around);
-  if (state.isCutAway) return;
-  if (element.name == "Canvas") {  // of a pattern; those of the page are read piece by piece
-    for (const XamlNode& child : element.children)
-      if (!child.name.startsWith("Canvas.")) draw(child, state);
-    return;
-  }
-  putState(state);
-  putRecords(extension_.takeUpTo(element["Name"]));
-  if (element.name == "Glyphs") return drawGlyphs(element, state.toLogical);
-  XamlOutline shape = resources_.outline(element, "Data");
-  shape.transformBy(state.toLogical);
-  fillPath(element, shape, state.toLogical);
-  putState(state);  // a pattern is cut off at the shape
-  strokePath(element, shape, state.toLogical);
-}
-
-void WT_XAML_File::Reader::fillPath(const XamlNode& path, const XamlOutline& shape,
-                                    const OdGeMatrix2d& m) {
-  const XamlBrush fill = resources_.brush(path, "Fill");
-  // A colour that is painted through a picture is that picture, not the whole shape.
-  for (const XamlNode* brush : {fill.node, resources_.brush(path, "OpacityMask").node})
-    if (brush && brush->name == "ImageBrush")
-      return drawImage(*brush, xamlContours(shape).bounds(), m);
-  if (fill.node && fill.node->name == "VisualBrush") drawPattern(*fill.node, shape, m);
-  if (!fill.color) return;
-  if (std::unique_ptr<WT_Object> area = xamlFill(shape)) {
-    putColor(*fill.color);
-    ready_.push_back(std::move(area));
-  }
-}
-
-// What the brush shows of its picture's `Viewbox` fills its `Viewport`, and all tiles beside that.
-void WT_XAML_File::Reader::drawPattern(const XamlNode& brush, const XamlOutline& shape,
-                                       const OdGeMatrix2d& m) {
-  const std::vector<double> from = xamlNumbers(brush["Viewbox"]),
-                            to = xamlNumbers(brush["Viewport"]);
-  const XamlNode* visual = nullptr;
-  for (const XamlNode& property : brush.children)
-    if (property.name == "VisualBrush.Visual" && !property.children.empty())
-      visual = &property.children[0];
-  const WT_Contour_Set outline = xamlContours(shape);
-  const auto isArea = [](const std::vector<double>& box) {
-    return box.size() == 4 && box[2] > 0 && box[3] > 0;
-  };
-  const OdGeMatrix2d brushToLogical = m * resources_.matrix(brush, "Transform");
-  if (outline.contours.empty()) return;
-  if (told_.isPattern || !visual || !isArea(from) || !isArea(to) ||
-      std::fabs(brushToLogical.det()) < kGeTol)
-    return file_.addLoss(kNoPatterns);
-
-  // The tiles that the shape needs, counted from the stated one.
-  OdGeExtents3d needed({0, 0, 0}, {1, 1, 0});
-  const QStringRef tiling = brush["TileMode"];
-  if (!tiling.isEmpty() && tiling != QLatin1String("None")) {
-    needed = {};
-    for (const WT_Logical_Point& corner : corners(outline.bounds())) {
-      const OdGePoint2d p = brushToLogical.inverse() * OdGePoint2d(corner.x, corner.y);
-      needed.addPoint({(p.x - to[0]) / to[2], (p.y - to[1]) / to[3], 0});
-    }
-  }
-  constexpr double kTouching = 1e-3;  // of a tile
-  const double left = std::floor(needed.min.x + kTouching),
-               top = std::floor(needed.min.y + kTouching);
-  const double columns = std::ceil(needed.max.x - kTouching) - left,
-               rows = std::ceil(needed.max.y - kTouching) - top;
-  if (!(columns >= 1 && rows >= 1 && columns * rows <= OdLimits::kXamlTiles - tiles_))
-    return file_.addLoss("fills with too fine a pattern are left out");
-  tiles_ += int(columns * rows);
-  State state = told_;
-  state.isPattern = true;
-  clipTo(outline, state);
-  for (int row = 0; row < int(rows); ++row)
-    for (int column = 0; column < int(columns); ++column) {
-      const double offset[2] = {left + column, top + row};
-      OdGeMatrix2d tile;
-      for (int i : {0, 1}) {
-        tile.entry[i][i] = to[size_t(2 + i)] / from[size_t(2 + i)];
-        tile.entry[i][2] =
-            to[size_t(i)] + offset[i] * to[size_t(2 + i)] - from[size_t(i)] * tile.entry[i][i];
-      }
-      state.toLogical = brushToLogical * tile;
-      draw(*visual, state);
-    }
-}
-
-void WT_XAML_File::Reader::strokePath(const XamlNode& path, const XamlOutline& shape,
-                                      const OdGeMatrix2d& m) {
-  const XamlBrush stroke = resources_.brush(path, "Stroke");
-  if (!stroke.color) return;
-  putColor(*stroke.color);
-  const QStringRef stated = path["StrokeThickness"];
-  const double thickness =
-      (stated.isEmpty() ? 1 : stated.toDouble()) * std::sqrt(std::fabs(m.det()));
-  if (!extension_.hasLineWeights()) {
-    WT_Line_Weight weight;
-    weight.weight = whole(thickness);
-    put(weight);
-  }
-  putDashes(xamlNumbers(path["StrokeDashArray"]), thickness);
-  for (const XamlFigure& figure : shape.figures)
-    for (std::unique_ptr<WT_Object>& piece : xamlStroke(figure)) ready_.push_back(std::move(piece));
-}
-
-// Dashes and gaps take turns, in multiples of the line's thickness.
-void WT_XAML_File::Reader::putDashes(std::vector<double> dashes, double thickness) {
-  if (dashes.size() % 2) {
-    const std::vector<double> again = dashes;
-    dashes.insert(dashes.end(), again.begin(), again.end());
-  }
-  const double sum = std::accumulate(dashes.begin(), dashes.end(), 0.0);
-  if (!(sum > 0)) return put(WT_Line_Pattern());
-  WT_Line_Style style;
-  style.patternScale = sum * thickness;
-  put(style);
-  WT_Dash_Pattern pattern;
-  pattern.number = WT_Dash_Pattern::kFirstUser;
-  for (double d : dashes) pattern.dashes.push_back(int16_t(whole(d / sum * INT16_MAX, INT16_MAX)));
-  put(pattern);
-}
-
-void WT_XAML_File::Reader::drawImage(const XamlNode& brush, const WT_Logical_Box& filled,
-                                     const OdGeMatrix2d& matrix) {
-  const std::vector<double> box = xamlNumbers(brush["Viewport"]);
-  const std::vector<uint8_t> data = part(brush["ImageSource"]);
-  QByteArray bytes = xamlText(data);
-  QBuffer buffer(&bytes);
-  QImageReader reader(&buffer);
-  const QSize size = reader.size();
-  if (box.size() != 4 || size.isEmpty())
-    return file_.addLoss("the picture " + brush["ImageSource"].toString() + " can't be read");
-
-  const OdGeMatrix2d m = matrix * resources_.matrix(brush, "Transform");
-  const OdGeVector2d across = m * OdGeVector2d(box[2], 0), down = m * OdGeVector2d(0, box[3]);
-  const bool isUpright = std::fabs(across.y) <= kPictureTolerance * across.x &&
-                         std::fabs(down.x) <= kPictureTolerance * -down.y;
-  const OdGePoint2d corner = m * OdGePoint2d(box[0], box[1]), opposite = corner + across + down;
-  const auto at = [](const OdGePoint2d& p) { return w2dNearestPoint(p.x, p.y); };
-  WT_Logical_Box area;
-  area.add(at(corner));
-  area.add(at(opposite));
-  // A brush that repeats may state any of its tiles.
-  const QStringRef tiling = brush["TileMode"];
-  if (!tiling.isEmpty() && tiling != QLatin1String("None") && !filled.isEmpty() && isUpright) {
-    const OdGeVector2d tile = opposite - corner;
-    const double most = 1 + kPictureTolerance;
-    if (double(filled.max.x) - filled.min.x > most * std::fabs(tile.x) ||
-        double(filled.max.y) - filled.min.y > most * std::fabs(tile.y))
-      return file_.addLoss("fills with a repeated picture are left out");
-    area = filled;
-  }
-
-  const auto putAs = [&](auto image, int format) {
-    image.format = format;
-    image.columns = size.width();
-    image.rows = size.height();
-    image.min = area.min;
-    image.max = area.max;
-    if (!isUpright) image.turned = {at(corner + down), at(opposite), at(corner)};
-    image.data = data;
-    put(std::move(image));
-  };
-  if (reader.format() == "jpeg")
-    putAs(WT_Image(), WT_Raster::JPEG);
-  else
-    putAs(WT_PNG_Group4_Image(), reader.format() == "png" ? WT_Raster::PNG : WT_Raster::Group4);
-}
-
-// The name is that of the drawing's author where it is told, else that of the font that came along.
-WT_Font WT_XAML_File::Reader::fontOf(const XamlNode& glyphs) {
-  const OdString uri = glyphs["FontUri"].toString();
-  if (!faces_.contains(uri)) faces_[uri] = dwfFontFace(part(glyphs["FontUri"]));
-  const DWFFontFace& face = faces_[uri];
-  WT_Font font = namedFont_.value_or(WT_Font());
-  if (!namedFont_ && !face.family.isEmpty()) font.name = face.family;
-  const QStringRef simulated = glyphs["StyleSimulations"];
-  font.bold = face.bold || simulated.contains(QLatin1String("Bold"));
-  font.italic = face.italic || simulated.contains(QLatin1String("Italic"));
-  return font;
-}
-
-void WT_XAML_File::Reader::drawGlyphs(const XamlNode& glyphs, const OdGeMatrix2d& m) {
-  QStringRef text = glyphs["UnicodeString"];
-  if (text.startsWith(QLatin1String("{}"))) text = text.mid(2);  // protects a leading brace
-  const XamlBrush fill = resources_.brush(glyphs, "Fill");
-  const OdGeVector2d along = m * OdGeVector2d(1, 0), up = m * OdGeVector2d(0, -1);
-  const double rise = std::fabs(m.det()) / along.length();
-  if (!fill.color || !(rise > 0)) return;
-  if (text.isEmpty()) {
-    if (!glyphs["Indices"].isEmpty())
-      file_.addLoss("texts that name the shapes of their letters, not the letters, are left out");
-    return;
-  }
-  putColor(*fill.color);
-  WT_Font font = fontOf(glyphs);
-  font.height = whole(glyphs["FontRenderingEmSize"].toDouble() * rise);
-  font.rotation = w2dAngle(along.angle());
-  font.widthScale = uint16_t(whole(font.widthScale * along.length() / rise, UINT16_MAX));
-  font.oblique = w2dAngle(std::atan2(up.dot(along) / along.length(), rise));
-  put(font);
-  WT_Text t;
-  t.string = text.toString();
-  const OdGePoint2d at =
-      m * OdGePoint2d(glyphs["OriginX"].toDouble(), glyphs["OriginY"].toDouble());
-  t.position = w2dNearestPoint(at.x, at.y);
-  put(std::move(t));
 }
 
 WT_XAML_File::WT_XAML_File(DWFInputStream& page, const WT_XAML_Page& sheet,

@@ -101,20 +101,8 @@ void OdDwgBitReader::bytes(void* into, uint64_t n) {
 }
 
 std::vector<uint8_t> OdDwgBitWriter::take() {
-  bits_ = 0;
-  return std::move(bytes_);
-}
-
-void OdDwgBitWriter::bits(uint32_t v, unsigned n) {
-  while (n) {
-    const unsigned used = bits_ & 7;
-    if (!used) bytes_.push_back(0);
-    const unsigned now = std::min(8 - used, n);
-    const uint32_t part = v >> (n - now) & ((1u << now) - 1);
-    bytes_.back() |= uint8_t(part << (8 - used - now));
-    bits_ += now;
-    n -= now;
-  }
+  bytes_.resize((std::exchange(bits_, 0) + 7) / 8);
+  return std::exchange(bytes_, {});
 }
 
 void OdDwgBitWriter::bs(int16_t v) {
@@ -202,14 +190,13 @@ void OdDwgBitWriter::bytes(const void* data, uint64_t n) {
 }
 
 void OdDwgBitWriter::append(const uint8_t* data, uint64_t n) {
-  const uint64_t whole = n / 8;
-  if ((bits_ & 7) == 0) {
-    bytes_.insert(bytes_.end(), data, data + whole);
-    bits_ += whole * 8;
-  } else {
-    for (uint64_t i = 0; i < whole; ++i) rc(data[i]);
+  for (; n >= 32; n -= 32, data += 4) {
+    uint32_t word;
+    std::memcpy(&word, data, 4);
+    rl(word);
   }
-  if (const unsigned rest = n & 7) bits(data[whole] >> (8 - rest), rest);
+  for (; n >= 8; n -= 8) rc(*data++);
+  if (n) bits(*data >> (8 - n), unsigned(n));
 }
 
 void OdDwgBitWriter::patchRl(uint64_t at, uint32_t v) {

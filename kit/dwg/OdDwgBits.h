@@ -113,11 +113,19 @@ class OdDwgBitReader {
 class OdDwgBitWriter {
  public:
   uint64_t tell() const { return bits_; }
-  const std::vector<uint8_t>& bytes() const { return bytes_; }  // the last one filled up with zeros
+  OdByteReader bytes() const { return {bytes_.data(), (bits_ + 7) / 8}; }  // filled up with zeros
   std::vector<uint8_t> take();
-  void clear() { bytes_.clear(), bits_ = 0; }
+  void clear() { bits_ = 0; }
 
-  void bits(uint32_t v, unsigned n);  // 1 to 32
+  void bits(uint32_t v, unsigned n) {  // 1 to 32
+    const uint64_t byte = bits_ >> 3;
+    const unsigned used = bits_ & 7;
+    if (bytes_.size() < byte + 8) bytes_.resize(2 * byte + 64);
+    const uint64_t before = used ? uint64_t(bytes_[byte]) << 56 : 0;
+    const uint64_t word = __builtin_bswap64(before | (uint64_t(v) << (64 - n)) >> used);
+    std::memcpy(&bytes_[byte], &word, 8);
+    bits_ += n;
+  }
   void b(bool v) { bits(v, 1); }
   void bb(unsigned v) { bits(v, 2); }
   void rc(uint8_t v) { bits(v, 8); }
@@ -144,11 +152,11 @@ class OdDwgBitWriter {
   // The first n bits of another stream.
   void append(const uint8_t* data, uint64_t n);
   void append(const OdDwgBitWriter& o) { append(o.bytes_.data(), o.bits_); }
-  void alignToByte() { bits_ = bytes_.size() * 8; }
+  void alignToByte() { bits_ = (bits_ + 7) & ~uint64_t(7); }
   // Overwrites a plain 32-bit number written before.
   void patchRl(uint64_t at, uint32_t v);
 
  private:
-  std::vector<uint8_t> bytes_;
+  std::vector<uint8_t> bytes_;  // with room behind the last one
   uint64_t bits_ = 0;
 };

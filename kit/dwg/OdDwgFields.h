@@ -24,8 +24,8 @@ class OdDwgFields : public OdDbFields {
     return layout;
   }
 
-  int layout = 0, layouts = 1;  // the one that holds, and how many the class has
-  const OdDwgRoots* roots = nullptr;                        // for entities
+  int layout = 0, layouts = 1;        // the one that holds, and how many the class has
+  const OdDwgRoots* roots = nullptr;  // for entities
   std::unordered_map<OdDbObjectId, OdCmColor> namedColors;  // by the objects that hold them
 
  protected:

@@ -130,9 +130,10 @@ std::vector<uint8_t> odWriteDwgFileStart(const OdDwgFile& file,
   out.u8(uint8_t(file.release));
   out.u8(file.maintenance);
   out.u16(uint16_t(file.codePage));
+  const bool isRepeated = file.release < OdDb::kR2018;
   out.u8(0);
-  out.u8(uint8_t(file.release));
-  out.u8(file.maintenance);
+  out.u8(isRepeated ? uint8_t(file.release) : 0);
+  out.u8(isRepeated ? file.maintenance : 0);
   out.u32(0);  // encryption
   out.u32(0);
   out.u32(placeOf(OdDwgSection::kSummaryInfo));
@@ -140,6 +141,7 @@ std::vector<uint8_t> odWriteDwgFileStart(const OdDwgFile& file,
   out.u32(0x80);
   out.u32(placeOf(OdDwgSection::kAppInfo));
   out.u32(placeOf(OdDwgSection::kAppInfoHistory));
+  if (file.release >= OdDb::kR2013) out.u32(2);  // of the program's build
   out.zeros(0x80 - out.tell());
   return std::move(out.bytes);
 }

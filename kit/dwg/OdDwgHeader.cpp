@@ -139,5 +139,7 @@ std::vector<uint8_t> odWriteDwgClasses(const OdDwgFile& file, OdDbDatabase& db,
     f.data.b(true);
   }
   for (OdDbClassEntry c : classes) classFields(f, c);
-  return frame(file, kDwgClassesStart, joinStreams(f));
+  std::vector<uint8_t> bytes = frame(file, kDwgClassesStart, joinStreams(f));
+  if (f.since(OdDb::kR2004)) bytes.resize(bytes.size() + 8);
+  return bytes;
 }

@@ -110,7 +110,7 @@ bool OdDwgRecord::isSound() const {
   return odDwgCrc16(kDwgCrcSeed, summed.data(), summed.size()) == checksum;
 }
 
-void odWriteDwgRecord(OdByteWriter& out, const std::vector<uint8_t>& data, uint64_t handleBits,
+void odWriteDwgRecord(OdByteWriter& out, const OdByteReader& data, uint64_t handleBits,
                       OdDb::DwgVersion version) {
   const size_t start = out.tell();
   OdDwgBitWriter sizes;

@@ -24,7 +24,7 @@ struct OdDwgRecord {
   bool isSound() const;
 };
 OdDwgRecord odReadDwgRecord(const OdByteReader& objects, uint64_t at, OdDb::DwgVersion version);
-void odWriteDwgRecord(OdByteWriter& out, const std::vector<uint8_t>& data, uint64_t handleBits,
+void odWriteDwgRecord(OdByteWriter& out, const OdByteReader& data, uint64_t handleBits,
                       OdDb::DwgVersion version);
 
 // Looks for records without a map: anything whose checksum fits.

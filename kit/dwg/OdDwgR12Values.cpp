@@ -79,7 +79,7 @@ void OdDwgR12Values::addRecord(OdDwgR12File::Table table, std::string_view name)
     const std::string number = '_' + std::to_string(n);
     fit = std::string(name.substr(0, kLength - number.size())) + number;
   }
-  all.emplace(name, Record{uint16_t(all.size()), fit});
+  all.emplace(name, Record{counts_[table]++, fit});
 }
 
 uint16_t OdDwgR12Values::number(OdDwgR12File::Table table, std::string_view name) const {
@@ -226,11 +226,13 @@ std::vector<uint8_t> OdDwgR12Values::entity(std::string_view name, const Groups&
   // Points in space have heights of their own, and the flag says that they are left out.
   const bool inSpace =
       type == E::kLine || type == E::kPoint || type == E::kLine3d || type == E::kFace;
-  const bool isLow = std::none_of(groups.begin(), groups.end(), [](const DxfGroup& g) {
-    return g.code >= 30 && g.code <= 33 && g.toReal() != 0;
+  const int heightCode = type == E::kDimension ? 31 : 30;  // its other points lie in space
+  const bool isLow = std::none_of(groups.begin(), groups.end(), [=](const DxfGroup& g) {
+    const bool isHeight = inSpace ? g.code >= 30 && g.code <= 33 : g.code == heightCode;
+    return isHeight && g.toReal() != 0;
   });
   if (isLow == inSpace) flags |= Entity::kHasHeight;
-  if (!isLow && !inSpace) common.f64(real(groups, 30));
+  if (!isLow && !inSpace) common.f64(real(groups, heightCode));
   if (has(39, Entity::kHasThickness)) field({39, F::kReal}, groups, common);
   if (has(5, Entity::kHasHandle)) {
     const uint64_t handle = find(groups, 5)->toHandle();

@@ -89,6 +89,11 @@ void Writer::record(std::string_view name) {
   const auto layout = std::find_if(kDwgR12Records.begin(), kDwgR12Records.end(),
                                    [name](const OdDwgR12Record& r) { return name == r.name; });
   if (layout == kDwgR12Records.end()) return;
+  // Where their records have the direction, among others, no real file has shown yet.
+  if (layout->table == File::kViews) {
+    ++lost_["named views"];
+    return;
+  }
   for (const DxfGroup& g : groups_) {
     if (g.code != 2) continue;
     const QString text = QString::fromLatin1(g.text, int(g.length));
@@ -170,9 +175,8 @@ std::vector<uint8_t> Writer::write(std::vector<OdString>& messages) {
   for (DxfGroup g; in_.next(g);)
     if (g.code == 0 && g.is("SECTION")) readSection();
   for (const auto& [name, count] : lost_)
-    messages.push_back(QStringLiteral("%1 %2 NOT saved: this release has nothing like it")
-                           .arg(count)
-                           .arg(name.c_str()));
+    messages.push_back(
+        QStringLiteral("%1 %2 NOT saved in this release").arg(count).arg(name.c_str()));
 
   OdByteWriter file;
   file.zeros(kHeaderSize);

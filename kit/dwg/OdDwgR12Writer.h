@@ -17,8 +17,8 @@ class OdDwgR12Values {
  public:
   void addRecord(OdDwgR12File::Table table, std::string_view name);
 
-  // With checksums. The flags of a record are group 70. An address is that of the entity whose
-  // parts end; an entity of an unknown kind, or that refers to an unknown record, raises 2.
+  // With checksums. An address is that of the entity whose parts end. Raises eIllegalEntityType for
+  // an entity of an unknown kind, eKeyNotFound for one that names an unknown record.
   std::vector<uint8_t> record(const OdDwgR12Record& layout,
                               const std::vector<DxfGroup>& groups) const;
   std::vector<uint8_t> entity(std::string_view name, const std::vector<DxfGroup>& groups,
@@ -34,6 +34,7 @@ class OdDwgR12Values {
     std::string name;  // cut to what fits
   };
   std::map<std::string, Record, std::less<>> records_[OdDbFields::kTableCount];
+  uint16_t counts_[OdDbFields::kTableCount] = {};  // viewports, and styles of shapes, share a name
 };
 
 // Such a file from the bytes of a binary DXF file. What can't be held is told.

@@ -7,7 +7,6 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbHatch.h"
-#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
@@ -16,6 +15,7 @@
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbSymbolTable.h"
+#include "kit/database/OdDbTableStyle.h"
 #include "kit/dwg/OdDwgCommon.h"
 #include "kit/dwg/OdDwgDataStore.h"
 #include "kit/dwg/OdDwgFormat.h"
@@ -185,7 +185,7 @@ OdDbObjectPtr Reader::createObject(int type, const OdDbClassEntry*& entry) const
     isEntity = entry->isEntity || (known && known->isDerivedFrom(OdDbEntity::rxClass()));
   }
   // Those of files go through every format untouched.
-  if (known == OdDbVisualStyle::rxClass()) known = nullptr;
+  if (known == OdDbVisualStyle::rxClass() || known == OdDbTableStyle::rxClass()) known = nullptr;
   const OdRxClass* base = isEntity ? OdDbEntity::rxClass() : OdDbObject::rxClass();
   if (known && known->isDerivedFrom(base)) return known->create();
   return isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>())
@@ -592,11 +592,6 @@ void Reader::read() {
     OdDbObject* object = id.stub()->object;
     if (!object) continue;  // a mesh took it over
     object->afterLoad();
-    // Older files tell only from a layout which block is its own.
-    if (file_.release < OdDb::kR2000)
-      if (auto* layout = dynamic_cast<OdDbLayout*>(object))
-        if (auto* block = layout->getBlockTableRecordId().get<OdDbBlockTableRecord>())
-          block->setLayoutId(id);
   }
   numberBlocks();
 }

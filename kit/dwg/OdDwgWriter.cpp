@@ -21,6 +21,7 @@
 #include "kit/dwg/OdDwgObjectMap.h"
 #include "kit/dwg/OdDwgR12Writer.h"
 #include "kit/dwg/OdDwgTypes.h"
+#include "kit/dwg/OdDwgUsualObjects.h"
 #include "kit/dwg/OdDwgValues.h"
 
 namespace {
@@ -41,9 +42,7 @@ class Writer {
   std::vector<uint8_t> write(bool withThumbnail);
 
  private:
-  void completeMaterials();
   void findRoots();
-  OdDbObjectId viewportHeaders();
   void linkChains();
   void link(std::vector<OdDbObjectId> ids);
   // The number of the object's class in this file.
@@ -59,29 +58,6 @@ class Writer {
   std::unordered_map<const OdRxClass*, int> types_;
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
-
-// Drawings have had materials since 2004. Since 2007 every layer names one, and new entities get
-// another.
-void Writer::completeMaterials() {
-  if (file_.release < OdDb::kR2004) return;
-  db_.dictionaryNamed("ACAD_COLOR");
-  OdDbDictionary* materials = db_.dictionaryNamed("ACAD_MATERIAL");
-  for (const char* name : {"ByBlock", "ByLayer", "Global"}) {
-    if (materials->getAt(name).get<OdDbObject>()) continue;
-    const auto material = odNew<OdDbMaterial>();
-    material->name = name;
-    for (auto* map : {&material->diffuseMap, &material->specularMap, &material->reflectionMap,
-                      &material->opacityMap, &material->bumpMap, &material->refractionMap})
-      map->projection = OdDbMaterial::Map::kBox;
-    material->refractionMap.source = OdDbMaterial::Map::kScene;
-    materials->setAt(name, material);
-  }
-  if (!fields_.holds(db_.header().CMATERIAL))
-    db_.rawHeader().CMATERIAL = materials->getAt("ByLayer");
-  db_.table(OdDbFields::kLayers)->forEach<OdDbLayerTableRecord>([&](OdDbLayerTableRecord& layer) {
-    if (!fields_.holds(layer.materialId())) layer.setMaterialId(materials->getAt("Global"));
-  });
-}
 
 void Writer::findRoots() {
   for (int kind = 0; kind < OdDbFields::kTableCount; ++kind)
@@ -103,26 +79,6 @@ void Writer::findRoots() {
   roots_.byLayer = db_.getLinetypeByLayerId();
   roots_.byBlock = db_.getLinetypeByBlockId();
   roots_.continuous = db_.getLinetypeContinuousId();
-  if (file_.release < OdDb::kR2004) roots_.viewportHeaders = viewportHeaders();
-}
-
-// Before 2004 drawings have one more table, which describes the viewports of sheets once more. An
-// empty one will do: programs that want it make it anew.
-OdDbObjectId Writer::viewportHeaders() {
-  for (OdDbObjectId id : db_.allObjects())
-    if (auto* proxy = id.get<OdDbProxyObject>())
-      if (proxy->foreign()->dwgType == kDwgViewportHeaders &&
-          proxy->foreign()->version == file_.release)
-        return id;
-  OdSmartPtr<OdDbProxyObject> table = odNew<OdDbProxyObject>();
-  OdDbForeignData& data = *table->foreign();
-  data.dwgType = kDwgViewportHeaders;
-  data.version = file_.release;
-  OdDwgBitWriter noEntries;
-  noEntries.bl(0);
-  data.bits = noEntries.tell();
-  data.data = noEntries.take();
-  return db_.addObject(table, {});
 }
 
 void Writer::link(std::vector<OdDbObjectId> ids) {
@@ -241,7 +197,9 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
     data.rl(0);
   }
   if (entity) {
-    odDwgEntityFields(fields_, *entity, roots_, links_[o.objectId().stub()]);
+    OdDwgLinks none;
+    const auto links = links_.find(o.objectId().stub());
+    odDwgEntityFields(fields_, *entity, roots_, links == links_.end() ? none : links->second);
   } else {
     odDwgObjectFields(fields_, o);
   }
@@ -262,8 +220,10 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
 std::vector<uint8_t> Writer::write(bool withThumbnail) {
   db_.initialize();
   odPrepareDwgInfo(db_, file_.release);
-  completeMaterials();
+  odAddDwgUsualObjects(db_, file_.release);
   findRoots();
+  const OdDwgViewportHeaders headers(db_, file_.release);
+  roots_.viewportHeaders = headers.table();
   const OdDbSaveList list(fields_,
                           [this](const OdRxClass& c) { return isBuiltIn(c, file_.release); });
   if (file_.release < OdDb::kR2004) linkChains();

@@ -139,6 +139,8 @@ DxfGroups::DxfGroups(const char* data, size_t size)
   if (start.find('\n') == start.npos && start.find('\r') != start.npos) lineEnd_ = '\r';
   for (const char* doubled : {"\n\nSECTION\n\n", "\r\n\r\nSECTION\r\n\r\n"})
     isDoubled_ = isDoubled_ || start.find(doubled) != start.npos;
+  if (lineEnd_ == '\n' && !isDoubled_)
+    lastLineEnd_ = static_cast<const char*>(memrchr(begin_, '\n', size));
 }
 
 std::string_view DxfGroups::line() {
@@ -224,45 +226,53 @@ void DxfGroups::skipToObject() {
   }
 }
 
-// Nearly all codes are some digits alone on a line. They are taken at once; others are left.
-bool DxfGroups::takePlainCode(int& code) {
-  if (isDoubled_) return false;
-  const char* p = p_;
-  while (p < end_ && *p == ' ') ++p;
-  const char* const first = p;
-  for (; p < end_ && p - first < 4 && *p >= '0' && *p <= '9'; ++p) code = code * 10 + (*p - '0');
-  const bool hasDigits = p != first;
-  if (p < end_ && *p == '\r') ++p;
-  if (!hasDigits || isDoubled_ || p == end_ || *p != lineEnd_) return false;
-  p_ = p + 1;
-  return true;
-}
-
-bool DxfGroups::nextText(DxfGroup& group) {
-  std::string_view value, digits;
-  int n = 0;
-  bool isCode = takePlainCode(n);
-  while (!isCode && digits.empty()) {  // a blank line is no group
-    if (p_ >= end_) return false;
-    value = line();
-    digits = digitsOf(value);
-  }
-  if (!isCode) {
-    const auto [stop, error] = std::from_chars(digits.data(), digits.data() + digits.size(), n);
-    isCode = error == std::errc() && stop == digits.data() + digits.size() && n >= -5 && n <= 32767;
-  }
-  if (isCode) {
-    value = line();
-    if (n == 0) value = trimmed(value);
-  } else {
-    n = DxfGroup::kDamage;
-    skipToObject();
-  }
-  group.code = int16_t(n);
+static void setText(DxfGroup& group, int code, std::string_view value) {
+  if (code == 0) value = trimmed(value);
+  group.code = int16_t(code);
   group.kind = DxfGroup::kText;
   group.taken = false;
   group.length = uint32_t(value.size());
   group.text = value.data();
+}
+
+// Nearly all groups are a line of some digits and one with the value. Before the last line end of
+// the file they are taken in one go, without a look at every letter for the end; others are left.
+bool DxfGroups::takePlain(DxfGroup& group) {
+  if (p_ >= lastLineEnd_) return false;
+  const char* p = p_;
+  while (*p == ' ') ++p;
+  const char* const digits = p;
+  unsigned code = 0;
+  for (; *p >= '0' && *p <= '9'; ++p) code = code * 10 + unsigned(*p - '0');
+  if (p == digits || p - digits > 4) return false;
+  if (*p == '\r') ++p;
+  if (*p != '\n' || p == lastLineEnd_) return false;
+  const char* const text = p + 1;
+  const char* stop = static_cast<const char*>(std::memchr(text, '\n', size_t(end_ - text)));
+  p_ = stop + 1;
+  isCut_ = false;
+  while (stop != text && stop[-1] == '\r') --stop;
+  setText(group, int(code), {text, size_t(stop - text)});
+  return true;
+}
+
+bool DxfGroups::nextText(DxfGroup& group) {
+  if (takePlain(group)) return true;
+  std::string_view first, digits;
+  while (digits.empty()) {  // a blank line is no group
+    if (p_ >= end_) return false;
+    first = line();
+    digits = digitsOf(first);
+  }
+  int code = 0;
+  const auto [stop, error] = std::from_chars(digits.data(), digits.data() + digits.size(), code);
+  if (error == std::errc() && stop == digits.data() + digits.size() && code >= -5 &&
+      code <= 32767) {
+    setText(group, code, line());
+  } else {
+    setText(group, DxfGroup::kDamage, first);
+    skipToObject();
+  }
   return true;
 }
 

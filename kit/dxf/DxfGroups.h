@@ -61,7 +61,7 @@ class DxfGroups {
   static bool isBinaryStart(const char* data, size_t size);
 
  private:
-  bool takePlainCode(int& code);
+  bool takePlain(DxfGroup& group);
   bool nextText(DxfGroup& group);
   std::string_view line();
   void skipToObject();
@@ -71,7 +71,8 @@ class DxfGroups {
   const char *begin_, *p_, *end_;
   bool binary_;
   char lineEnd_ = '\n';
-  bool isDoubled_ = false;  // a blank line follows each line, as some transfers leave it
+  const char* lastLineEnd_ = nullptr;  // of a text file with usual lines
+  bool isDoubled_ = false;             // a blank line follows each line, as some transfers leave it
   bool isCut_ = false;
   bool wideCodes_ = true;  // binary files before R13 have codes of one byte
 };

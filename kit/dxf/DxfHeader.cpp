@@ -3,6 +3,7 @@
 #include "kit/database/OdDbArrowheads.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/dxf/DxfFile.h"
 
@@ -55,6 +56,26 @@ void anyField(OdDbFields& f, const OdDbHeaderVar& row, OdDbHeader& header) {
   std::visit([&](auto member) { field(f, row, header.*member); }, row.member);
 }
 
+// Before R13 the texts of dimensions follow the units of the drawing.
+struct UnitOfDimensions {
+  int OdDbDimVars::*dimensions;
+  int OdDbHeader::*drawing;
+  std::string_view name, laterName;
+};
+constexpr UnitOfDimensions kUnitsOfDimensions[] = {
+    {&OdDbDimVars::DIMLUNIT, &OdDbHeader::LUNITS, "$DIMUNIT", "$DIMLUNIT"},
+    {&OdDbDimVars::DIMDEC, &OdDbHeader::LUPREC, "$DIMDEC", {}},
+    {&OdDbDimVars::DIMAUNIT, &OdDbHeader::AUNITS, "$DIMAUNIT", {}},
+    {&OdDbDimVars::DIMADEC, &OdDbHeader::AUPREC, "$DIMADEC", {}}};
+
+void takeUnitsOfDrawing(const std::vector<DxfGroup>& stated, OdDbHeader& header) {
+  for (const UnitOfDimensions& unit : kUnitsOfDimensions)
+    if (std::none_of(stated.begin(), stated.end(), [&](const DxfGroup& g) {
+          return g.code == 9 && (g.is(unit.name) || g.is(unit.laterName));
+        }))
+      header.*unit.dimensions = header.*unit.drawing;
+}
+
 // ---
 
 bool isReference(const OdDbHeaderVar& row) {
@@ -96,6 +117,7 @@ void dxfReadHeader(DxfFieldReader& in, const std::vector<DxfGroup>& header, bool
       oldField(in, values[0].code, to);
     }
   }
+  if (!references && !in.since(OdDb::kR13)) takeUnitsOfDrawing(header, to);
 }
 
 void dxfWriteHeader(DxfFieldWriter& out) {
@@ -108,10 +130,14 @@ void dxfWriteHeader(DxfFieldWriter& out) {
     variable("DWGCODEPAGE");
     out.put(3, std::string_view(odCodePageName(db.codePage())));
   }
+  OdDbHeader header = db.header();
+  if (!out.since(OdDb::kR13) && db.hadAny(OdDbDimension::rxClass()))
+    for (const UnitOfDimensions& unit : kUnitsOfDimensions)
+      header.*unit.drawing = std::max(0, header.*unit.dimensions);
   for (const OdDbHeaderVar& row : odDbHeaderVars()) {
-    if (!isStated(out, row, db.header())) continue;
+    if (!isStated(out, row, header)) continue;
     variable(row.name);
-    anyField(out, row, db.rawHeader());
+    anyField(out, row, header);
   }
   if (out.since(OdDb::kR13) && !out.since(OdDb::kR2000))
     for (const auto& [name, oldField] : kOldVariables) {

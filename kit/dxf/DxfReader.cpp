@@ -6,7 +6,6 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
-#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
@@ -141,9 +140,9 @@ void DxfReader::read() {
   for (const Place& style : oldDimStyles_) readRecord(style);
   dxfReadHeader(fields_, header_, true);
   addOldDimStyle();
-  db_.initialize();
   for (OdDbObjectId id : db_.allObjects())
     if (id.isValid()) id.stub()->object->afterLoad();
+  db_.initialize();
 }
 
 // What a file leaves without a handle, and what it only names, gets one above all of its own. The
@@ -598,11 +597,6 @@ void DxfReader::readObjects() {
       if (!db_.namedObjectsDictionary() && object->isKindOf(OdDbDictionary::rxClass()))
         db_.setNamedObjectsDictionaryId(id);
       readData(*object, owner);
-      // Older files tell only from a layout which block is its own.
-      if (const auto* layout = id.get<OdDbLayout>()) {
-        auto* block = layout->getBlockTableRecordId().get<OdDbBlockTableRecord>();
-        if (block && !block->getLayoutId()) block->setLayoutId(id);
-      }
     } catch (const OdError& e) {
       lost(e.description());
     }

@@ -190,6 +190,14 @@ OdGeArea OdGeArea::intersection(const OdGeArea& other) const {
       Geometry(GEOSIntersection_r(geos(), shape_->geometry.get(), other.shape_->geometry.get()))));
 }
 
+OdGeArea OdGeArea::intersection(const OdGeExtents2d& box) const {
+  Geometry inside(
+      GEOSClipByRect_r(geos(), shape_->geometry.get(), box.min.x, box.min.y, box.max.x, box.max.y));
+  if (inside) return OdGeArea(std::make_shared<Shape>(std::move(inside)));
+  return intersection(
+      OdGeArea({{box.min, {box.max.x, box.min.y}, box.max, {box.min.x, box.max.y}}}));
+}
+
 OdGeArea OdGeArea::difference(const OdGeArea& other) const {
   return OdGeArea(std::make_shared<Shape>(
       Geometry(GEOSDifference_r(geos(), shape_->geometry.get(), other.shape_->geometry.get()))));

@@ -23,6 +23,7 @@ class OdGeArea {
 
   bool isEmpty() const;
   OdGeArea intersection(const OdGeArea& other) const;
+  OdGeArea intersection(const OdGeExtents2d& box) const;  // much faster
   OdGeArea difference(const OdGeArea& other) const;
 
   // Clean outlines: outer ones counter-clockwise, each followed by its holes, which run clockwise.

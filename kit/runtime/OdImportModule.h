@@ -1,6 +1,8 @@
 // Modules that turn files of another kind into a drawing.
 #pragma once
 
+#include <vector>
+
 #include "kit/runtime/OdRxDictionary.h"
 #include "kit/runtime/OdRxModule.h"
 
@@ -19,6 +21,9 @@ class OdImporter : public OdRxObject {
   virtual OdRxDictionaryPtr properties() = 0;
   OdString
       failure;  // why the last import failed, where a Result and the drawing's messages don't tell
+  // The handles of blocks that hold what the file shows of others. Nobody misses one that isn't
+  // shown.
+  std::vector<uint64_t> borrowedBlocks;
 };
 using OdImporterPtr = OdSmartPtr<OdImporter>;
 

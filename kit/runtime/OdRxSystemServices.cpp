@@ -5,6 +5,8 @@
 #include <QRegularExpression>
 #include <cstdio>
 
+#include "kit/runtime/OdFolderLists.h"
+
 namespace {
 
 OdAssertFunction assertFunction = nullptr;
@@ -15,13 +17,8 @@ OdString fileBelow(OdString folder, const QStringList& parts) {
   for (const QString& part : parts) {
     const QDir dir(folder);
     QString found = part;
-    if (!dir.exists(part)) {
-      found.clear();
-      for (const QString& entry :
-           dir.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
-        if (odEqualNoCase(entry, part)) found = entry;
-      if (found.isEmpty()) return {};
-    }
+    if (!dir.exists(part)) found = OdFolderLists::findEntry(folder, part);
+    if (found.isEmpty()) return {};
     folder = dir.filePath(found);
   }
   return QFileInfo(folder).isFile() ? QDir::toNativeSeparators(QDir::cleanPath(folder))
@@ -29,6 +26,19 @@ OdString fileBelow(OdString folder, const QStringList& parts) {
 }
 
 }  // namespace
+
+thread_local OdFolderLists* OdFolderLists::current_ = nullptr;
+
+OdString OdFolderLists::findEntry(const OdString& folder, const OdString& name) {
+  const OdFolderLists atLeastNow;
+  const bool isNew = !current_->folders_.contains(folder);
+  Entries& entries = current_->folders_[folder];
+  if (isNew)
+    for (const QString& entry :
+         QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
+      entries.insert(entry.toCaseFolded(), entry);
+  return entries.value(name.toCaseFolded());
+}
 
 OdStreamBufPtr OdRxSystemServices::createFile(const OdString& path, uint32_t access, Share,
                                               Disposition disposition) {

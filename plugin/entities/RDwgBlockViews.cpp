@@ -127,9 +127,11 @@ std::vector<RBlockReferenceData> RDwgBlockViews::viewsFor(const OdDbBlockReferen
                                 : "block reference in a tilted plane arrives lying flat");
     return {};
   }
-  importer_.noteDropped(
-      isCut ? "clipped block reference arrives as a copy of what it shows"
-            : "block reference in a tilted plane arrives as a copy that is seen from above");
+  // Models of DWF files all stand in such a plane, and are there to be looked at.
+  if (isCut || !importer_.isDwf())
+    importer_.noteDropped(
+        isCut ? "clipped block reference arrives as a copy of what it shows"
+              : "block reference in a tilted plane arrives as a copy that is seen from above");
   std::vector<RBlockReferenceData> views;
   for (const OdGeMatrix3d& placement : reference.placements())
     views.push_back(show(*block, placement,
@@ -229,6 +231,11 @@ void RDwgBlockViews::addEntity(const OdDbEntity& entity, const OdGeExtents3d& bo
   if (location == OdGiClipper::kOutside) return;
   if (const auto* reference = dynamic_cast<const OdDbBlockReference*>(&entity))
     return addReference(*reference, look);
+  if (const auto* mesh = dynamic_cast<const OdDbPolyFaceMesh*>(&entity)) {
+    const auto colors = rdwgColorsOf(*mesh);
+    for (const auto& part : colors) addEntity(*part, box, look);
+    if (!colors.empty()) return;
+  }
   const bool isInside = location == OdGiClipper::kInside;
   if (std::optional<RDwgLines> lines = linesOfMesh(entity))
     return addLines(entity, isInside ? std::move(*lines) : look.clip.cut(std::move(*lines)),
@@ -255,8 +262,7 @@ void RDwgBlockViews::addEntity(const OdDbEntity& entity, const OdGeExtents3d& bo
     return;
   }
   // Texts, dimensions and images can't be cut: their middle decides.
-  if (look.clip.locate({box.center(), box.center()}) != OdGiClipper::kOutside)
-    addWhole(entity, look.turn);
+  if (look.clip.shows(box.center())) addWhole(entity, look.turn);
 }
 
 void RDwgBlockViews::addReference(const OdDbBlockReference& reference, const Look& look) {

@@ -1,5 +1,6 @@
 #include "plugin/entities/RDwgClip.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kit/database/OdDbBlockReference.h"
@@ -56,6 +57,12 @@ OdGiClipper::Location RDwgClip::locate(const OdGeExtents3d& box) const {
     if (own == OdGiClipper::kAcross) all = own;
   }
   return all;
+}
+
+bool RDwgClip::shows(const OdGePoint3d& point) const {
+  return std::all_of(boundaries_.begin(), boundaries_.end(), [&point](const Boundary& boundary) {
+    return boundary.clipper.locate(1, &point) == OdGiClipper::kInside;
+  });
 }
 
 RDwgLines RDwgClip::cut(RDwgLines lines) const {

@@ -19,6 +19,7 @@ class RDwgClip {
 
   // What has no box is inside.
   OdGiClipper::Location locate(const OdGeExtents3d& box) const;
+  bool shows(const OdGePoint3d& point) const;
   RDwgLines cut(RDwgLines lines) const;
   // A free-standing hatch with the same fill and straight edges; null when nothing is left.
   OdSmartPtr<OdDbHatch> cut(const OdDbHatch& hatch) const;

@@ -8,21 +8,30 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDimensionText.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMText.h"
-#include "kit/database/OdDbText.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
 
+bool isOnSheet(const RDwgImporter& importer) {
+  const RBlock* block = importer.getDocument().queryBlockDirect(importer.getCurrentBlockId());
+  return block && block->getLayoutId() != RObject::INVALID_ID && !block->isModelSpace();
+}
+
 // A negative factor holds on sheets only.
 double linearFactorOf(const RDwgImporter& importer, const OdDbDimVars& style) {
   if (!(style.DIMLFAC < 0)) return style.DIMLFAC;
-  const RBlock* block = importer.getDocument().queryBlockDirect(importer.getCurrentBlockId());
-  const bool isSheet =
-      block && block->getLayoutId() != RObject::INVALID_ID && !block->isModelSpace();
-  return isSheet ? -style.DIMLFAC : 1;
+  return isOnSheet(importer) ? -style.DIMLFAC : 1;
+}
+
+// The host has one colour for a dimension; the style may have one for each of its parts.
+OdCmColor colorOf(const OdDbDimension& dimension) {
+  const OdDbDimVars style = dimension.dimVars();
+  const bool isOne = style.DIMCLRD == style.DIMCLRE && style.DIMCLRD == style.DIMCLRT;
+  return isOne && !style.DIMCLRD.isByBlock() ? style.DIMCLRD : dimension.color();
 }
 
 // The sign before the value, as the host has it too.
@@ -40,59 +49,32 @@ bool isAngular(const OdDbDimension& dimension) {
 // The host has one set of settings for all dimensions. What one of them has of its own to say
 // besides the value goes into its label.
 QString labelOfLength(const RDwgImporter& importer, const OdDbDimension& dimension,
-                      const QString& label, const OdDbDimVars& own) {
-  const auto usual = [&](KV::KnownVariable v) {
+                      const QString& typed, const OdDbDimVars& own) {
+  const auto known = [&](KV::KnownVariable v) {
     return importer.getDocument().getKnownVariable(v);
-  };
-  const QString value = "<>";
-  const auto inWords = [&](const QString& words) {
-    return words.contains(value) ? words : value + words;
   };
   const auto inFeet = [](int unit) {
     enum { kEngineering = 3, kArchitectural = 4 };
     return unit == kEngineering || unit == kArchitectural;
   };
-  QString shown = inWords(importer.text(own.DIMPOST));
-  const QString usually = inWords(usual(KV::DIMPOST).toString());
-  const bool hasUsualWords = shown == usually;
-  if (hasUsualWords) shown = value;
+  OdDbDimVars usual;
+  usual.DIMPOST = known(KV::DIMPOST).toString();
+  usual.DIMALT = known(KV::DIMALT).toBool();
+
   const QString sign = signOf(dimension);
-  if (!sign.isEmpty() && shown.startsWith(sign + value)) shown.remove(0, sign.size());
-
-  // Where the host would say something else, the label has to say it all.
-  const bool isElsewhere = (!hasUsualWords && usually != value) ||
-                           (!sign.isEmpty() && !shown.startsWith(value)) ||
-                           (usual(KV::DIMALT).toBool() && !own.DIMALT) || own.DIMLIM ||
-                           inFeet(usual(KV::DIMLUNIT).toInt()) != inFeet(own.DIMLUNIT);
-  // It measures what is seen from above: nothing of a height.
-  if (isElsewhere || rdwgIsTilted(dimension))
-    return odDbLengthText(label, dimension.measurement(), sign, own);
-
-  shown += odDbFormatTolerance(own);
-  if (own.DIMALT && !usual(KV::DIMALT).toBool() && !label.contains("[]"))
-    shown = odDbWithSecondUnit(shown, own);
-  if (shown == value) return label;
-  return label.isEmpty() ? shown : QString(label).replace(value, shown);
-}
-
-// The host has one text height for all dimensions, so that the scale makes up for another one. It
-// is seen best where the dimension is drawn: its style may leave the size to the scale of
-// annotations, and some programs don't keep to what they write there.
-double scaleOf(const RDwgImporter& importer, const OdDbDimension& dimension,
-               const OdDbDimVars& own) {
-  const double usual = importer.getDocument().getKnownVariable(KV::DIMTXT, 0.0).toDouble();
-  if (!(usual > KV::PointTolerance)) return own.DIMSCALE;
-  double height = 0;
-  if (const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>())
-    picture->forEachEntity([&](const OdDbEntity& piece) {
-      if (const auto* text = dynamic_cast<const OdDbMText*>(&piece))
-        height = std::max(height, text->textHeight());
-      else if (const auto* line = dynamic_cast<const OdDbText*>(&piece))
-        height = std::max(height, line->height());
-    });
-  constexpr double kNegligible = 0.01;
-  const double written = own.DIMSCALE * own.DIMTXT / usual, drawn = height / usual;
-  return drawn > 0 && std::fabs(drawn - written) > kNegligible * drawn ? drawn : written;
+  QString label = odDbWithStyleWords(typed, own);
+  if (!sign.isEmpty()) label.replace(sign + "<>", "<>");
+  const bool hasOtherSign =
+      !sign.isEmpty() && own.DIMPOST.indexOf("<>") > 0 && !own.DIMPOST.startsWith(sign + "<>");
+  const bool hasOtherSecond =
+      label.contains("[]") && !RMath::fuzzyCompare(own.DIMALTF, known(KV::DIMALTF).toDouble());
+  // The number itself, where the host would write another one: it also measures only what is seen
+  // from above, and nothing of a height.
+  if (rdwgIsTilted(dimension) || own.DIMLIM || hasOtherSign || hasOtherSecond ||
+      inFeet(known(KV::DIMLUNIT).toInt()) != inFeet(own.DIMLUNIT))
+    return odDbLengthText(typed, dimension.measurement(), sign, own);
+  label.replace("<>", "<>" + odDbFormatTolerance(own));
+  return label == odDbWithStyleWords({}, usual) ? QString() : label;
 }
 
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
@@ -100,7 +82,7 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   QString label = version2 ? importer.getVersion2DimensionLabel(dimension.objectId().handleText())
                            : importer.text(dimension.dimensionText());
   if (version2) importer.fixVersion2String(label);
-  OdDbDimVars style = dimension.dimVars();
+  OdDbDimVars style = odDbDrawnDimVars(dimension);
   style.DIMLFAC = linearFactorOf(importer, style);
   const bool isAngle = isAngular(dimension);
   if (!version2 && !isAngle)
@@ -117,9 +99,13 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   data.setCustomTextPosition(!dimension.isUsingDefaultTextPosition() || (version2 && !round));
 
   data.setLinearFactor(style.DIMLFAC);
-  const double usual = importer.getDocument().getKnownVariable(KV::DIMSCALE, -1.0).toDouble();
-  const double scale = scaleOf(importer, dimension, style);
-  if (!RMath::fuzzyCompare(scale, usual)) data.setDimScale(scale);
+  // The host has one text height for all dimensions, so that the scale makes up for another one.
+  const auto usual = [&](KV::KnownVariable v) {
+    return importer.getDocument().getKnownVariable(v, -1.0).toDouble();
+  };
+  const double usualHeight = usual(KV::DIMTXT);
+  if (usualHeight > KV::PointTolerance) style.DIMSCALE *= style.DIMTXT / usualHeight;
+  if (!RMath::fuzzyCompare(style.DIMSCALE, usual(KV::DIMSCALE))) data.setDimScale(style.DIMSCALE);
 
   const auto* block = dimension.dimBlockId().get<OdDbBlockTableRecord>();
   if (!block) return;
@@ -133,7 +119,7 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
 template <class Entity, class Data>
 void addDimension(RDwgImporter& importer, const OdDbDimension& dimension, Data data) {
   importDimCommon(importer, dimension, data);
-  rdwgAddEntity<Entity>(importer, dimension, std::move(data));
+  rdwgAddEntity<Entity>(importer, dimension, std::move(data), colorOf(dimension));
 }
 
 void setLinear(const RDwgImporter& importer, const OdDbAlignedDimension& from, RDimLinearData& to) {
@@ -242,7 +228,8 @@ struct RDwgLeaderImporter {
     for (int i = 0; i < leader.numVertices(); ++i)
       data.appendVertex(importer.toRVector(leader.vertexAt(i)));
     data.setArrowHead(leader.hasArrowHead());
-    const OdDbDimVars style = leader.dimVars();
+    OdDbDimVars style = leader.dimVars();
+    if (style.DIMSCALE == 0 && isOnSheet(importer)) style.DIMSCALE = 1;
     if (style.DIMASZ != document.getKnownVariable(KV::DIMASZ, -1.0).toDouble()) {
       data.setDimaszOverride(style.DIMASZ);
       qDebug() << "read dimaszOverride:" << style.DIMASZ;
@@ -255,7 +242,7 @@ struct RDwgLeaderImporter {
       const RObject::Id id = document.getBlockId(importer.blockName(*block));
       if (id != RObject::INVALID_ID) data.setDimLeaderBlockId(id);
     }
-    rdwgAddEntity<RLeaderEntity>(importer, leader, std::move(data));
+    rdwgAddEntity<RLeaderEntity>(importer, leader, std::move(data), leader.lineColor());
   }
 };
 
@@ -266,19 +253,19 @@ struct RDwgMLeaderImporter {
     for (const OdDbMLeader::Leader& leader : mleader.leaders) {
       qDebug() << "leader index:" << index++;
       const RVector landing = importer.toRVector(leader.landing);
-      RVector dogleg = importer.toRVector(leader.doglegDirection);
-      dogleg.setMagnitude2D(leader.doglegLength);
+      const OdGePoint3dArray behind = mleader.landingOf(leader);
       for (const OdDbMLeader::Line& line : leader.lines) {
         qDebug() << "vertices: " << line.points.size();
         RLeaderData data(&importer.getDocument());
         for (const OdGePoint3d& p :
              importer.isDesign() ? mleader.pathOf(leader, line) : line.points)
           data.appendVertex(importer.toRVector(p));
-        if (importer.isDesign()) takeArrow(importer, mleader, data);
+        takeArrow(importer, mleader, data);
         if (!data.getEndPoint().equalsFuzzy(landing)) data.appendVertex(landing);
-        if (mleader.dogleg && leader.doglegLength > KV::PointTolerance)
-          data.appendVertex(data.getEndPoint() + dogleg);
-        rdwgAddEntity<RLeaderEntity>(importer, mleader, std::move(data));
+        for (const OdGePoint3d& p : behind) data.appendVertex(importer.toRVector(p));
+        const OdCmColor& color = mleader.leaderColor;
+        rdwgAddEntity<RLeaderEntity>(importer, mleader, std::move(data),
+                                     color.isByBlock() ? mleader.color() : color);
       }
     }
     if (const OdSmartPtr<OdDbMText> text = mleader.mText(); text && !text->contents().isEmpty())
@@ -298,7 +285,7 @@ struct RDwgMLeaderImporter {
       importer.noteDropped("attribute of MULTILEADER NOT imported");
   }
 
-  // The notes of a design have nothing to do with the sizes that the drawing has for dimensions.
+  // Notes have nothing to do with the sizes that the drawing has for dimensions.
   static void takeArrow(RDwgImporter& importer, const OdDbMLeader& note, RLeaderData& data) {
     data.setDimaszOverride(note.content.arrowSize);
     data.setDimScaleOverride(1);

@@ -62,8 +62,13 @@ void importBlockAttributes(RDwgImporter& importer, const OdDbBlockReference& ref
 
 // The host entity of a drawing entity, with its shared properties, in the document.
 template <class Entity, class Data>
-QSharedPointer<Entity> rdwgAddEntity(RDwgImporter& importer, const OdDbEntity& source, Data data) {
+QSharedPointer<Entity> rdwgAddEntity(RDwgImporter& importer, const OdDbEntity& source, Data data,
+                                     const OdCmColor& color) {
   auto entity = QSharedPointer<Entity>::create(&importer.getDocument(), std::move(data));
-  importer.importCommon(source, entity);
+  importer.importCommon(source, entity, color);
   return entity;
+}
+template <class Entity, class Data>
+QSharedPointer<Entity> rdwgAddEntity(RDwgImporter& importer, const OdDbEntity& source, Data data) {
+  return rdwgAddEntity<Entity>(importer, source, std::move(data), source.color());
 }

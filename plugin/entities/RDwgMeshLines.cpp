@@ -4,8 +4,10 @@
 #include <cmath>
 #include <cstdlib>
 #include <iterator>
+#include <map>
 #include <numeric>
 #include <tuple>
+#include <unordered_map>
 
 #include "host/entities/RShapeEntities.h"
 
@@ -122,6 +124,40 @@ RDwgLines rdwgLinesOf(const OdDbPolyFaceMesh& mesh) {
   }
   if (lines.empty()) lines.push_back(mesh.points);
   return lines;
+}
+
+std::vector<OdSmartPtr<OdDbPolyFaceMesh>> rdwgColorsOf(const OdDbPolyFaceMesh& mesh) {
+  struct Part {
+    OdSmartPtr<OdDbPolyFaceMesh> mesh = odNew<OdDbPolyFaceMesh>();
+    std::unordered_map<int, int> numbers;  // of its points, by those in the whole mesh
+    bool isSeen = false;
+  };
+  if (!mesh.hasFaceLooks()) return {};
+  std::map<uint32_t, Part> parts;
+  mesh.forEachLoop([&](const OdDbPolyFaceMesh::Loop& loop) {
+    Part& part = parts[loop.look.color().value()];
+    std::vector<int> corners;
+    for (int i = 0; i < loop.size; ++i) {
+      const int corner = std::abs(loop.corners[i]);
+      if (corner > mesh.points.size()) return;
+      const auto [number, isNew] = part.numbers.emplace(corner, part.mesh->points.size() + 1);
+      if (isNew) part.mesh->points.append(mesh.points[corner - 1]);
+      const bool isSeen = loop.look.isVisible() && loop.corners[i] > 0;
+      part.isSeen |= isSeen;
+      corners.push_back(isSeen ? number->second : -number->second);
+    }
+    part.mesh->appendLoop(corners.data(), loop.size, loop.isHole);
+  });
+  std::vector<OdSmartPtr<OdDbPolyFaceMesh>> seen;
+  for (const auto& [color, part] : parts) {
+    if (!part.isSeen) continue;
+    part.mesh->setPropertiesFrom(&mesh);
+    part.mesh->setLayer(mesh.layerId());
+    part.mesh->setLinetype(mesh.linetypeId());
+    part.mesh->setColor(OdCmColor::fromValue(color));
+    seen.push_back(part.mesh);
+  }
+  return seen;
 }
 
 RDwgLines rdwgLinesOf(const OdDbPolygonMesh& mesh) {

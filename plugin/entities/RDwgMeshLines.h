@@ -10,6 +10,9 @@ using RDwgLines = std::vector<OdGePoint3dArray>;
 // One line along all edges that hang together; it runs along some of them twice. Hidden edges count
 // where no other is seen, and a mesh without faces is the line through its vertices.
 RDwgLines rdwgLinesOf(const OdDbPolyFaceMesh& mesh);
+// For a mesh whose faces have colours of their own: a mesh of the faces of each colour that shows
+// edges.
+std::vector<OdSmartPtr<OdDbPolyFaceMesh>> rdwgColorsOf(const OdDbPolyFaceMesh& mesh);
 // Those of its grid, in both directions. Raises 144 when the vertices don't make that grid.
 RDwgLines rdwgLinesOf(const OdDbPolygonMesh& mesh);
 

@@ -128,40 +128,32 @@ struct RDwgRegionImporter {
   }
 };
 
-// Documents arrive as the picture that they carry.
+// Documents arrive as the picture that they carry, else as their frame.
 struct RDwgOle2FrameImporter {
   static void import(RDwgImporter& importer, const OdDbOle2Frame& frame) {
-    if (!addPicture(importer, frame)) importer.noteDropped(frame.isA()->dxfName + " NOT imported");
-  }
-
-  // False when there is none.
-  static bool addPicture(RDwgImporter& importer, const OdDbOle2Frame& frame) {
     const QImage picture = rdwgEmbeddedPicture(frame.compoundDocument);
     const QString file = picture.isNull()
                              ? QString()
                              : odWritePictureFile(picture, RDwgServices::init()->pictureFolder());
-    if (file.isEmpty()) return false;
-    constexpr int kUsualLight = 50;  // of brightness and contrast
-    const OdDbOle2Frame::Rectangle& r = frame.position;
-    RImageData data(file, importer.toRVector(r.lowerLeft),
-                    importer.toRVector((r.lowerRight - r.lowerLeft) / picture.width()),
-                    importer.toRVector((r.upperLeft - r.lowerLeft) / picture.height()), kUsualLight,
-                    kUsualLight, 0);
-    data.setPixelSize(picture.size());
-    rdwgAddEntity<RImageEntity>(importer, frame, std::move(data));
-    return true;
-  }
-};
-
-// A design draws a frame around each document, which stays.
-struct RDwgDesignFrameImporter {
-  static void import(RDwgImporter& importer, const OdDbOle2Frame& frame) {
-    if (RDwgOle2FrameImporter::addPicture(importer, frame)) return;
+    if (!file.isEmpty()) return addPicture(importer, frame, file, picture.size());
     importer.noteDropped("embedded document NOT imported: only its frame arrives");
     const OdDbOle2Frame::Rectangle& r = frame.position;
     const OdGePolyline3d outline(
         OdGePoint3dArray{r.lowerLeft, r.lowerRight, r.upperRight, r.upperLeft, r.lowerLeft});
     if (const OdDbEntityPtr line = odDbCurveOf(outline)) importer.importSubEntity(*line, frame);
+  }
+
+ private:
+  static void addPicture(RDwgImporter& importer, const OdDbOle2Frame& frame, const QString& file,
+                         const QSize& size) {
+    constexpr int kUsualLight = 50;  // of brightness and contrast
+    const OdDbOle2Frame::Rectangle& r = frame.position;
+    RImageData data(file, importer.toRVector(r.lowerLeft),
+                    importer.toRVector((r.lowerRight - r.lowerLeft) / size.width()),
+                    importer.toRVector((r.upperLeft - r.lowerLeft) / size.height()), kUsualLight,
+                    kUsualLight, 0);
+    data.setPixelSize(size);
+    rdwgAddEntity<RImageEntity>(importer, frame, std::move(data));
   }
 };
 
@@ -186,6 +178,5 @@ RDwgEntityImportList rdwgObjectImports() {
 }
 
 RDwgEntityImportList rdwgDesignImports() {
-  return {rdwgEntityImport<OdDbMline, RDwgMlineImporter>(),
-          rdwgEntityImport<OdDbOle2Frame, RDwgDesignFrameImporter>()};
+  return {rdwgEntityImport<OdDbMline, RDwgMlineImporter>()};
 }

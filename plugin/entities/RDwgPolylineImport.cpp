@@ -69,7 +69,9 @@ struct RDwgPolyline3dImporter {
 
 struct RDwgPolyFaceMeshImporter {
   static void import(RDwgImporter& importer, const OdDbPolyFaceMesh& mesh) {
-    rdwgAddLines(importer, mesh, rdwgLinesOf(mesh));
+    const auto colors = rdwgColorsOf(mesh);
+    for (const auto& part : colors) importer.importSubEntity(*part, mesh, true);
+    if (colors.empty()) rdwgAddLines(importer, mesh, rdwgLinesOf(mesh));
   }
 };
 

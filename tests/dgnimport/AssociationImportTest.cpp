@@ -1,5 +1,6 @@
 // Dimensions stay tied to what they measure.
 #include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
@@ -102,6 +103,42 @@ TEST_F(AssociationImport, ARadiusFollowsAnArcInsideACell) {
   ASSERT_EQ(chord.main.path.size(), 2u);
   EXPECT_EQ(chord.main.path[0], all<OdDbBlockReference>().at(0)->objectId());
   EXPECT_EQ(tieOf(1)->pointRefs[0].value().osnap, Snap::kInsertion);
+}
+
+// References that show a model in different looks share the block of a cell that looks the same.
+TEST_F(AssociationImport, ALineInACellIsFoundThroughEveryReference) {
+  const auto post = OdDgModel::createObject();
+  post->setName("Post");
+  design->getModelTable()->add(post, true);
+  const auto cell = OdDgCellHeader3d::createObject();
+  cell->setLevelEntryId(kDgDefaultLevel);
+  post->addElement(cell);
+  const auto line = OdDgLine3d::createObject();
+  line->setLevelEntryId(kDgDefaultLevel);
+  line->setEndPoint({40, 0, 0});
+  cell->add(line);
+  addLine({}, {1, 0, 0}, post.get())->setElementClass(OdDgGraphicsElement::kConstruction);
+  for (const bool withConstructions : {false, true}) {
+    const auto attachment = OdDgReferenceAttachmentHeader::createObject();
+    attachment->setModelName("Post");
+    attachment->setApplyViewFlagsFlag(true);
+    for (int view = 0; view < 8; ++view) {
+      ViewFlagSet flags = attachment->getViewFlags(view);
+      flags.setShowConstructionsFlag(withConstructions);
+      attachment->setViewFlags(view, flags);
+    }
+    model->addElement(attachment);
+    const auto end = [&](int numerator) {
+      const auto association = on<OdDgLinearAssociation>(line);
+      association->setRefAttachmentId(attachment->elementId().getHandle());
+      association->numerator = uint16_t(numerator);
+      return association;
+    };
+    measure(OdDgDimension::kSizeArrow, {{0, 0, 0}, {40, 0, 0}}, {end(0), end(1)});
+  }
+  ASSERT_EQ(import(), 0);
+  EXPECT_TRUE(tieOf(0));
+  EXPECT_TRUE(tieOf(1));
 }
 
 TEST_F(AssociationImport, AnglesDiametersAndOrdinatesFollowTheirElements) {

@@ -3,6 +3,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
 #include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
+#include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
 #include "dgnimport/Placements.h"
 #include "kit/database/OdDbBlockReference.h"
@@ -307,7 +308,7 @@ TEST_F(CellImport, ARealMapLiesWhereItsElementsLie) {
   constexpr int kReference = 100;
   const auto entities = all<OdDbEntity>();
   std::vector<OdDgElementPtr> elements;
-  for (OdDgElementId id : from->graphicElements())
+  for (OdDgElementId id : orderElements(*from))
     if (id.openElement()->getElementType() != kReference) elements.push_back(id.openElement());
   ASSERT_EQ(entities.size(), elements.size());
   std::map<int, int> types;

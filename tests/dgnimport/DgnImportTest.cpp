@@ -124,6 +124,8 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
     sheet->setMasterUnit(initUnitDefinition(30));
     sheet->setSheetWidth(41.5);
     sheet->setSheetHeight(29.7);
+    sheet->setSheetOrigin({5, 6});
+    sheet->setAnnotationScale(2);
     addLine({}, {x, 0, 0}, sheet);
     const auto view = OdDgView::createObject();
     view->setStringLinkage(1, x == 1 ? "First" : "Second");
@@ -141,6 +143,9 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
     ASSERT_TRUE(layout) << name;
     EXPECT_EQ(layout->paperWidth, 420);
     EXPECT_EQ(layout->paperSizeName, "ISO_A3_(420.00_x_297.00_MM)");
+    EXPECT_TRUE(layout->limMin.isEqualTo({5, 6}));
+    EXPECT_TRUE(layout->limMax.isEqualTo({5 + 83, 6 + 59.4}));
+    EXPECT_DOUBLE_EQ(layout->scaleNumerator / layout->scaleDenominator, 420 / 83.0);
     const auto lines = all<OdDbLine>(layout->getBlockTableRecordId());
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_NEAR(lines[0]->endPoint().x, x++, 1e-9);
@@ -218,7 +223,7 @@ TEST_F(DgnImport, AGivenDrawingKeepsWhatItHas) {
 }
 
 TEST_F(DgnImport, TheGoverningViewHides) {
-  const auto hidden = addLevel("Hidden"), frozen = addLevel("Frozen");
+  const auto hidden = addLevel("Hidden"), mixed = addLevel("Mixed"), frozen = addLevel("Frozen");
   frozen->setIsFrozenFlag(true);
   OdDgViewPtr view;
   design->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
@@ -228,7 +233,8 @@ TEST_F(DgnImport, TheGoverningViewHides) {
   });
   view->setShowConstructionsFlag(false);
   view->components()->forEach(kOdDgForWrite, [&](OdDgElement& mask) {
-    static_cast<OdDgLevelMask&>(mask).setLevelIsVisible(hidden->getEntryId(), false);
+    for (const auto& level : {hidden, mixed})
+      static_cast<OdDgLevelMask&>(mask).setLevelIsVisible(level->getEntryId(), false);
   });
   view = nullptr;
   addLine({}, {1, 0, 0});
@@ -237,14 +243,23 @@ TEST_F(DgnImport, TheGoverningViewHides) {
   addLine({}, {4, 0, 0})->setElementClass(OdDgGraphicsElement::kConstruction);
   addLine({}, {5, 0, 0})->setInvisibleOverridable(true);
   addLine({}, {6, 0, 0})->setElementClass(OdDgGraphicsElement::kLinearPatterned);
+  addLine({}, {7, 0, 0})->setLevelId(mixed->elementId());
+  const auto invisible = addLine({}, {8, 0, 0});
+  invisible->setLevelId(mixed->elementId());
+  invisible->setInvisibleOverridable(true);
 
   importer->properties()->put("ImportViewIndex", int8_t(2));
   ASSERT_EQ(import(), OdImporter::kSuccess);
   std::vector<double> seen;
   for (const OdDbLine* line : all<OdDbLine>())
     if (line->isVisible()) seen.push_back(std::round(line->endPoint().x));
-  EXPECT_THAT(seen, ElementsAre(1, 3)) << "the layer hides what is frozen";
-  EXPECT_EQ(all<OdDbLine>().size(), 6u);
+  EXPECT_THAT(seen, ElementsAre(1, 2, 3)) << "layers hide what is frozen or hidden as a whole";
+  const auto isOff = [this](const char* layer) {
+    return drawing->recordNamed(OdDbFields::kLayers, layer).get<OdDbLayerTableRecord>()->isOff();
+  };
+  EXPECT_TRUE(isOff("Hidden"));
+  EXPECT_FALSE(isOff("Mixed"));
+  EXPECT_EQ(all<OdDbLine>().size(), 8u);
 
   importer = createDgnImporter();
   importer->properties()->putAt("Services", &services);

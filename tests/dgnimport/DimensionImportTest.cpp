@@ -193,6 +193,10 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   style->setAngleMeasure(2);  // with minutes and seconds
   style->setAngleAccuracy(132);
   style->setCenterMarkSize(model->convertWorkingUnitsToUORs(1.5));
+  style->setTemplateBit26Flag(OdDgDimension::kRadius, true);  // its centre mark
+  for (auto terminator :
+       {&OdDgDimStyleTableRecord::setLeftTerminator, &OdDgDimStyleTableRecord::setRightTerminator})
+    (*style.*terminator)(OdDgDimension::kSizeArrow, kDimArrow);
   design->getDimStyleTable(kOdDgForWrite)->add(style);
   const auto twoUnits = OdDgDimStyleTableRecord::createObject();
   twoUnits->setName("Two units");
@@ -243,6 +247,28 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   EXPECT_EQ(entity->dimensionText(), "\\Labout <>");
   EXPECT_EQ(nameOf(entity->dimVars().DIMBLK1), "_OBLIQUE");
   EXPECT_TRUE(entity->dimVars().DIMBLK2.isNull());  // the filled arrow
+}
+
+// Dimensions that nobody changed since show what their style must say.
+TEST_F(DimensionImport, StylesLookAsTheirDimensionsDo) {
+  REQUIRE_SAMPLE(path, "dgn/detail/sheet.dgn");
+  ASSERT_EQ(import(path), OdImporter::kSuccess);
+  const auto agree = [](const OdDbDimVars& a, const OdDbDimVars& b) {
+    return a.DIMZIN == b.DIMZIN && a.DIMFRAC == b.DIMFRAC && a.DIMARCSYM == b.DIMARCSYM &&
+           std::fabs(a.DIMTVP - b.DIMTVP) < 1e-9 && a.DIMBLK1 == b.DIMBLK1 &&
+           a.DIMBLK2 == b.DIMBLK2;
+  };
+  int count = 0;
+  for (const OdDbDimension* dimension : all<OdDbDimension>()) {
+    bool hasStyle = false;
+    drawing->table(OdDbFields::kDimStyles)
+        ->forEach<OdDbDimStyleTableRecord>([&](const OdDbDimStyleTableRecord& style) {
+          hasStyle = hasStyle || agree(style.vars, dimension->dimVars());
+        });
+    EXPECT_TRUE(hasStyle) << qPrintable(dimension->dimensionText());
+    ++count;
+  }
+  EXPECT_GT(count, 0);
 }
 
 // Whoever draws the dimension anew writes the same number. The design's picture may part it.

@@ -4,6 +4,8 @@
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgMesh.h"
+#include "dgn/source/tables/OdDgView.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/text/OdDgText.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -29,7 +31,7 @@ using testing::IsEmpty;
 
 using ExplodedElements = ElementImport;
 
-TEST_F(ExplodedElements, FacesKeepTheColorsOfThePalette) {
+TEST_F(ExplodedElements, FacesKeepTheirWeightAndTheColorsOfThePalette) {
   OdDgMeshFaceLoops::Faces faces;
   faces.points = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 1}};
   faces.useColorIndices = true;
@@ -40,8 +42,15 @@ TEST_F(ExplodedElements, FacesKeepTheColorsOfThePalette) {
       loop.back().colorIndex = color;
     }
   }
-  add<OdDgMeshFaceLoops>()->setFaces(faces);
+  const auto mesh = add<OdDgMeshFaceLoops>();
+  mesh->setFaces(faces);
+  mesh->setLineWeight(5);
+  design->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [](OdDgViewGroup& group) {
+    group.forEachView(kOdDgForWrite, [](OdDgView& v) { v.setShowLineWeightsFlag(false); });
+  });
   ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_FALSE(drawing->header().LWDISPLAY);
+  EXPECT_EQ(all<OdDbPolyFaceMesh>().at(0)->lineWeight(), 70);
   std::vector<int> colors;
   all<OdDbPolyFaceMesh>().at(0)->forEachLoop(
       [&](const auto& face) { colors.push_back(face.look.color().colorIndex()); });

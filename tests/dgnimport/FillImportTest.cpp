@@ -86,6 +86,22 @@ TEST_F(FillImport, HatchesFollowTheCurvesOfTheirOutlines) {
 }
 
 // No polyline holds an outline that isn't flat, so it arrives as it is drawn.
+// The last colour of a palette is the page, whatever the palette has for it.
+TEST_F(FillImport, AFillInTheColourOfThePageStaysInIt) {
+  const auto shape = add<OdDgShape2d>({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 0, 0}});
+  OdDgFillColorLinkage page;
+  page.color = 255;
+  shape->addLinkage(&page);
+  for (const auto& [background, expected] : {std::pair(0xFFFFFFu, OdCmColor::index(255)),
+                                             std::pair(0x030201u, OdCmColor::rgb(1, 2, 3))}) {
+    model->setBackgroundColor(background);
+    importer->properties()->putAt("Database", nullptr);
+    ASSERT_EQ(import(), OdImporter::kSuccess);
+    ASSERT_EQ(all<OdDbHatch>().size(), 1u);
+    EXPECT_EQ(all<OdDbHatch>()[0]->color(), expected);
+  }
+}
+
 TEST_F(FillImport, TheOutlineOfARegionIsFreeOfPatternLines) {
   const auto region = add<OdDgCellHeader3d>();
   region->setName("ASSOCIATIVE REGION");

@@ -5,11 +5,16 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
 #include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/solids/OdDgSurface.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/text/OdDgText.h"
 #include "dgnimport/converters/Clips.h"
 #include "dgnimport/references/DesignReferences.h"
 #include "kit/database/OdDbBlockReference.h"
@@ -206,6 +211,46 @@ TEST_F(ReferenceImport, AReferenceIsHiddenWithItsLevel) {
   EXPECT_THAT(seenThrough(3), IsEmpty());
 }
 
+// The labels of a map lie above all streets, and its ground below them, wherever they are attached.
+TEST_F(ReferenceImport, DisplayPrioritiesAddUpAlongTheWay) {
+  const auto attachModel = [](OdDgModel& to, const char* shown, int priority) {
+    const auto e = OdDgReferenceAttachmentHeader::createObject();
+    e->setModelName(shown);
+    e->setDisplayFlag(true);
+    e->setNestDepth(9);
+    e->setLevelEntryId(kDgDefaultLevel);
+    e->setAttachmentKey(priority);
+    to.addElement(e);
+  };
+  const auto addModel = [this](const char* name, double end) {
+    const auto added = OdDgModel::createObject();
+    added->setName(name);
+    added->setMasterUnit(model->getMasterUnit());
+    design->getModelTable()->add(added, true);
+    addLine({}, {end, 0, 0}, added.get());
+    return added;
+  };
+  addModel("Labels", 5);
+  addModel("Ground", 1);
+  const auto streets = addModel("Streets", 2), map = addModel("Map", 3);
+  attachModel(*streets, "Labels", 30);
+  attachModel(*streets, "Ground", -50);
+  attachModel(*map, "Streets", 10);
+  attachModel(*model, "Map", 0);
+  attachModel(*model, "Streets", 20);
+  addLine({}, {4, 0, 0});
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<double> ends;
+  for (const OdDbEntity* e : all<OdDbEntity>()) {
+    if (const auto* reference = dynamic_cast<const OdDbBlockReference*>(e))
+      for (double end : seenEnds(*reference)) ends.push_back(end);
+    else
+      ends.push_back(4);
+  }
+  //                          -40 -30 0        10 20 40 50
+  EXPECT_THAT(ends, ElementsAre(1, 1, 4, 3, 2, 2, 5, 5));
+}
+
 TEST_F(ReferenceImport, AModelThatShowsItselfDoesSoThroughAReferenceToo) {
   addLine({}, {1, 0, 0});
   attach("", 9);
@@ -239,6 +284,64 @@ TEST_F(ReferenceImport, LevelsThatAReferenceHidesAreHiddenInSharedCellsToo) {
   EXPECT_THAT(seenThrough(0), ElementsAre(102, 104, 102, 104));
   EXPECT_THAT(seenThrough(1), ElementsAre(102, 102));
   EXPECT_EQ(linesInAllBlocks(), 4);
+}
+
+// What a reference leaves out of its view: by the flag, the element that obeys it.
+TEST_F(ReferenceImport, SharedCellsAndModelsLeaveOutWhatTheReferenceSwitchesOff) {
+  const auto addParts = [this](auto add) {
+    const auto text = OdDgText3d::createObject();
+    text->setText("Seen");
+    const auto construction = OdDgLine3d::createObject();
+    construction->setEndPoint({1, 0, 0});
+    construction->setElementClass(OdDgGraphicsElement::kConstruction);
+    const auto filled = OdDgShape3d::createObject();
+    filled->setVertices({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}});
+    OdDgFillColorLinkage fill;
+    filled->addLinkage(&fill);
+    for (const OdDgGraphicsElementPtr& e :
+         {OdDgGraphicsElementPtr(text), OdDgGraphicsElementPtr(construction),
+          OdDgGraphicsElementPtr(filled)}) {
+      e->setLevelEntryId(kDgDefaultLevel);
+      add(e);
+    }
+  };
+  const auto definition = OdDgSharedCellDefinition::createObject();
+  definition->setName("Pump");
+  addParts([&](const OdDgGraphicsElementPtr& e) { definition->add(e); });
+  design->addNonModelElement(definition);
+  addParts([this](const OdDgGraphicsElementPtr& e) { model->addElement(e); });
+  const auto pump = OdDgSharedCellReference::createObject();
+  pump->setDefinitionName("Pump");
+  pump->setLevelEntryId(kDgDefaultLevel);
+  model->addElement(pump);
+  finishDesign("plan.dgn");
+
+  void (ViewFlagSet::*const switches[])(bool) = {&ViewFlagSet::setShowConstructionsFlag,
+                                                 &ViewFlagSet::setShowFillsFlag,
+                                                 &ViewFlagSet::setHideTextFlag};
+  for (const auto flag : switches) {
+    const auto attachment = attach("plan.dgn", 0);
+    attachment->setApplyViewFlagsFlag(true);
+    ViewFlagSet flags;
+    flags.setShowFillsFlag(true);
+    (flags.*flag)(flag == &ViewFlagSet::setHideTextFlag);
+    for (int view = 0; view < 8; ++view) attachment->setViewFlags(view, flags);
+  }
+  importer->properties()->put("ImportViewIndex", int8_t(0));
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto seen = [this](OdDbObjectId block) {
+    std::string kinds;
+    for (const char* kind : {"AcDbHatch", "AcDbLine", "AcDbText"})
+      for (const OdDbEntity* e : all<OdDbEntity>(block))
+        if (e->isVisible() && e->isA()->name() == kind) kinds += kind + 4;
+    return kinds;
+  };
+  const char* const expected[] = {"HatchText", "LineText", "HatchLine"};
+  for (size_t i = 0; i < std::size(expected); ++i) {
+    const OdDbObjectId plan = all<OdDbBlockReference>().at(i)->blockTableRecord();
+    EXPECT_EQ(seen(plan), expected[i]);
+    EXPECT_EQ(seen(all<OdDbBlockReference>(plan).at(0)->blockTableRecord()), expected[i]);
+  }
 }
 
 TEST_F(ReferenceImport, AReferenceShowsLevelsAsItsOwnTableHasThem) {
@@ -277,6 +380,26 @@ TEST_F(ReferenceImport, AReferenceShowsLevelsAsItsOwnTableHasThem) {
       EXPECT_EQ(layer->isOff(), reference == 0);
     }
   }
+}
+
+// The file may have been replaced since by one that numbers its levels otherwise.
+TEST_F(ReferenceImport, AReferenceKnowsLevelsByTheirNames) {
+  const auto walls = addLevel("Walls");
+  walls->setElementColorIndex(3);
+  const auto wall = addLine({}, {1, 0, 0});
+  wall->setLevelId(walls->elementId());
+  wall->setColorIndex(kDgByLevel);
+  finishDesign("plan.dgn");
+  design->writeFile(folder.filePath("design.dgn"));  // so that the other is found beside it
+  const OdDgLevelTablePtr table =
+      attach(qPrintable(folder.filePath("plan.dgn")), 0)->getLevelTable(kOdDgForWrite);
+  const auto old = table->getAt("Walls").open<OdDgLevelTableRecord>(kOdDgForWrite);
+  old->setName("Pipes");
+  old->setElementColorIndex(4);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto lines = all<OdDbLine>(all<OdDbBlockReference>().at(0)->blockTableRecord());
+  ASSERT_EQ(lines.size(), 1u);
+  EXPECT_EQ(lines[0]->layerId().get<OdDbLayerTableRecord>()->color().colorIndex(), 1);
 }
 
 TEST_F(ReferenceImport, ThePartsOfATerrainHaveTheLevelsOfItsReference) {
@@ -359,6 +482,59 @@ TEST_F(ReferenceImport, GroupColorsAndDashesAreTheAttachments) {
   EXPECT_DOUBLE_EQ(lineOf(3, 0)->linetypeScale(), 1 / 2.0);
 }
 
+TEST_F(ReferenceImport, AClipHoldsHoweverFarFromTheOriginItLies) {
+  finishDesign("plan.dgn");
+  const double largestOfV7 = model->convertUORsToWorkingUnits(INT32_MAX);
+  const auto clipped = attach("plan.dgn", 0);
+  const OdGePoint2d points[] = {{1, 1}, {2, 1}, {2, 2}, {1, 2}};
+  clipped->setClipPointsCount(4);
+  for (int i = 0; i < 4; ++i)
+    clipped->setClipPoint(i, {points[i].x * largestOfV7, points[i].y * largestOfV7});
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_TRUE(OdDbSpatialFilter::of(*all<OdDbBlockReference>().at(0)));
+}
+
+// The outline is one end; the ends are front and back.
+TEST_F(ReferenceImport, AnExtrudedSolidClipsAllAround) {
+  finishDesign("plan.dgn");
+  const auto solid = OdDgSolid::createObject();
+  for (const double z : {7, 2}) {
+    const auto end = OdDgShape3d::createObject();
+    end->setVertices({{0, 0, z}, {4, 0, z}, {4, 3, z}, {0, 0, z}});
+    solid->components()->append(end);
+  }
+  model->addElement(solid);
+  OdDgDepLinkageElementId link;
+  link.appendRoot(solid->elementId().getHandle());
+  attach("plan.dgn", 0)->addLinkage(&link);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbSpatialFilter* clip = OdDbSpatialFilter::of(*all<OdDbBlockReference>().at(0));
+  ASSERT_TRUE(clip);
+  EXPECT_TRUE(clip->clipsFront && clip->clipsBack);
+  const double origin = (clip->clipSpaceTransform.inverse() * OdGePoint3d()).z;
+  EXPECT_NEAR(origin + clip->frontDistance, 7, 1e-9);
+  EXPECT_NEAR(origin + clip->backDistance, 2, 1e-9);
+}
+
+TEST_F(ReferenceImport, ASectionShowsWhatItsDepthReaches) {
+  for (const double z : {-9, -1, 2, 9}) addLine({0, 0, z}, {z + 10, 0, z});
+  addLine({0, 0, -20}, {20, 0, 0});  // cut through, and shown whole
+  finishDesign("plan.dgn");
+  const auto section = attach("plan.dgn", 0);
+  section->setClipPointsCount(4);
+  const OdGePoint2d corners[] = {{-99, -99}, {99, -99}, {99, 99}, {-99, 99}};
+  for (int i = 0; i < 4; ++i) section->setClipPoint(i, corners[i]);
+  section->setClipDepth1(-5);  // twice the depth in the design
+  section->setClipDepth2(5);
+  const auto settings = odNew<OdDgProxyXAttribute>(0x586C0000);
+  std::vector<uint8_t> data(64);
+  for (const auto& [at, flags] : {std::pair(4, 1), {12, 0}, {20, 1}, {28, 6}}) data[at] = flags;
+  settings->setData(data);
+  section->addXAttribute(settings);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(seenThrough(0), ElementsAre(118, 124, 140));
+}
+
 TEST_F(ReferenceImport, AMaskIsAHoleInTheClip) {
   finishDesign("plan.dgn");
   const auto masked = attach("plan.dgn", 0);
@@ -398,6 +574,22 @@ TEST_F(ReferenceImport, DesignsBecomeDrawingsBesideThem) {
     EXPECT_THAT(seenThrough(0), ElementsAre(102)) << round;
     EXPECT_FALSE(blockOf(1)->isFromExternalReference()) << "the name is taken";
     EXPECT_THAT(seenThrough(1), ElementsAre(114));
+  }
+}
+
+TEST_F(ReferenceImport, DrawingsThatAreThereAlreadyShowTheirReferencesToo) {
+  odDwgInitialize();
+  addLine({}, {1, 0, 0});
+  finishDesign("inner.dgn");
+  attach("inner.dgn", 0);
+  finishDesign("outer.dgn");
+  attach("outer.dgn", 1);
+  importer->properties()->put("XRefImportMode", int8_t(1));
+  for (const char* round : {"the drawings are made", "they are there already"}) {
+    importer->properties()->putAt("Database", nullptr);
+    ASSERT_EQ(import(), OdImporter::kSuccess);
+    EXPECT_THAT(messages(), IsEmpty()) << round;
+    EXPECT_THAT(seenThrough(0), ElementsAre(304)) << round;
   }
 }
 

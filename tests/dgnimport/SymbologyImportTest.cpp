@@ -88,6 +88,8 @@ TEST_F(SymbologyImport, DashesAreAsLongAsTheyWereSeen) {
   EXPECT_DOUBLE_EQ(dashIn({0, 0, 400, 9}, {0, 0, 1000, 9}), 4 * 200);
   EXPECT_DOUBLE_EQ(dashIn({}, {0, 0, 1000, 9}), 4 * 0.5) << "a view without a window is closed";
   EXPECT_DOUBLE_EQ(dashIn({}, {}), 4 * 80);
+  addLine({}, {1e5, 1, 0});
+  EXPECT_NEAR(dashIn({}, {0, 0, 1000, 9}), 4 * 100, 1e-6) << "a small part was seen";
 }
 
 TEST_F(SymbologyImport, ModelsScaleTheirOwnLineStylesAlone) {

@@ -356,6 +356,7 @@ TEST_F(DwfFiles, ViewportsCutTheirContentOff) {
   const OdDbSpatialFilter* filter = OdDbSpatialFilter::of(&reference);
   ASSERT_TRUE(filter);
   EXPECT_EQ(filter->boundary, (OdGePoint2dArray{{0, 0}, {10, 0}, {10, 10}, {0, 10}}));
+  EXPECT_EQ(importer->borrowedBlocks, std::vector<uint64_t>{block.handle()});
 }
 
 TEST_F(DwfFiles, SheetsGetLayoutsOfTheirOwn) {

@@ -322,6 +322,10 @@ TEST_F(DwfSheets, APaletteGivesColoursTheirIndex) {
 
 TEST_F(DwfSheets, BlackShowsOnAnyBackground) {
   EXPECT_EQ(only<OdDbLine>(draw("(Color 0,0,0,255)L 0,0 1,1 ")).color(), OdCmColor::index(7));
+  EXPECT_EQ(only<OdDbLine>(draw("(Color 255,255,255,255)T 4 0,0 0,9 9,0 9,9 "
+                                "(Color 0,0,0,255)L 0,0 1,1 "))
+                .color(),
+            OdCmColor::rgb(0, 0, 0));
 }
 
 TEST_F(DwfSheets, TheCommandAsksAndImports) {

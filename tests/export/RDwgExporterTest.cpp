@@ -327,6 +327,22 @@ TEST_F(Exporter, DimensionsKeepTheirLabelsOpen) {
   EXPECT_EQ(dimension->dimensionStyle().get<OdDbSymbolTableRecord>()->getName(), "KELMODimStyle");
 }
 
+// Other programs draw strokes of a size twice as long as those of a block.
+TEST_F(Exporter, StrokesKeepTheirLength) {
+  document.setKnownVariable(KV::DIMASZ, 2.5);
+  document.setKnownVariable(KV::DIMTSZ, 3.0);
+  add<RDimRotatedEntity>(dimensionOf(100, 1));
+  ASSERT_TRUE(save());
+  const OdDbDatabasePtr drawing = savedDrawing();
+  drawing->getModelSpaceId().get<OdDbBlockTableRecord>()->forEachEntity([](OdDbEntity& e) {
+    const OdDbDimVars vars = dynamic_cast<OdDbDimension&>(e).dimVars();
+    EXPECT_EQ(vars.DIMBLK.get<OdDbSymbolTableRecord>()->getName(), "_OBLIQUE");
+    EXPECT_EQ(vars.DIMTSZ, 0);
+    EXPECT_EQ(vars.DIMASZ, 3);
+  });
+  EXPECT_EQ(reopened()->getKnownVariable(KV::DIMTSZ).toDouble(), 3);
+}
+
 TEST_F(Exporter, LeadersKeepTheSizeOfTheirArrow) {
   document.setKnownVariable(KV::DIMASZ, 2.5);
   RLeaderData leader(&document);
@@ -374,6 +390,30 @@ TEST_F(Exporter, DimensionsAreDrawnAsTheDocumentSays) {
   for (OdDbObjectId id : drawing->allObjects())
     if (const auto* text = id.get<OdDbMText>()) texts << text->contents();
   EXPECT_EQ(texts, (QStringList{"1000,0", "100,0"}));
+}
+
+TEST_F(Exporter, TheStyleOfDimensionsAddsNothingToTheirLabels) {
+  for (const auto variable : {KV::DIMTOL, KV::DIMLIM, KV::DIMALT, KV::DIMSE1, KV::DIMSD2})
+    document.setKnownVariable(variable, true);
+  document.setKnownVariable(KV::DIMPOST, " mm");
+  document.setKnownVariable(KV::DIMDEC, 0);
+  document.setKnownVariable(KV::DIMALTD, 1);
+  document.setKnownVariable(KV::DIMALTF, 0.1);
+  RDimRotatedData typed = dimensionOf(100, 1);
+  typed.setText("about <>");
+  add<RDimRotatedEntity>(dimensionOf(100, 1));
+  add<RDimRotatedEntity>(typed);
+  ASSERT_TRUE(save());
+  const OdDbDatabasePtr drawing = savedDrawing();
+  QStringList texts;
+  for (OdDbObjectId id : drawing->allObjects()) {
+    if (const auto* text = id.get<OdDbMText>()) texts << text->contents();
+    if (const auto* dimension = id.get<OdDbDimension>()) {
+      const OdDbDimVars vars = dimension->dimVars();
+      EXPECT_FALSE(vars.DIMTOL || vars.DIMLIM || vars.DIMALT || vars.DIMSE1 || vars.DIMSD2);
+    }
+  }
+  EXPECT_EQ(texts, (QStringList{"100 mm [10.0]", "about 100"}));
 }
 
 TEST_F(Exporter, PlotStylesFindTheColorsOfThePalette) {
@@ -731,6 +771,12 @@ TEST_F(Exporter, ReplacedFileKeepsItsPermissions) {
   ASSERT_TRUE(QFile::setPermissions(path, own));
   ASSERT_TRUE(save());
   EXPECT_EQ(QFile::permissions(path), own);
+}
+
+TEST_F(Exporter, DrawingsOfR12AreSavedAsTheFilterSays) {
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}));
+  ASSERT_TRUE(save("old.dwg", "R11/R12 DWG Drawing [Vizive] (*.dwg)"));
+  EXPECT_TRUE(readFile(folder.filePath("old.dwg")).startsWith("AC1009"));
 }
 
 TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {

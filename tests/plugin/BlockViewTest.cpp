@@ -124,6 +124,21 @@ TEST_F(BlockView, AreasAndCurvesAreCutAndTextsStayWholeOrGo) {
   EXPECT_EQ(imported.all<RTextEntity>(view)[0]->getData().getText(), "Seen");
 }
 
+TEST_F(BlockView, TextsBesideASlantingEdgeGo) {
+  for (const double x : {3.0, 8.0}) {
+    const auto text = odNew<OdDbText>();
+    text->setTextString(x < 5 ? "Seen" : "Gone");
+    text->setHeight(0.1);
+    text->setPosition({x, x, 0});
+    block("Plan").appendOdDbEntity(text);
+  }
+  clip(insert("Plan", {}), {}, {}).boundary = {{0, 0}, {12, 0}, {0, 12}};
+  const Imported& imported = open();
+  const auto texts = imported.all<RTextEntity>(blockShownBy(0));
+  ASSERT_EQ(texts.size(), 1);
+  EXPECT_EQ(texts[0]->getData().getText(), "Seen");
+}
+
 TEST_F(BlockView, TiltedBlocksAreSeenFromAboveAndShareTheViewOfOneSide) {
   addLine("Wall", {0, 0, 0}, {4, 0, 3});
   insert("Wall", OdGeMatrix3d::translation({0, 7, 1}), "House");

@@ -45,6 +45,23 @@ TEST(CurveImport, PolygonMeshesArriveAsTheLinesOfTheirGrid) {
   expectPoint(lines[3]->getData().getStartPoint(), 1, 0);
 }
 
+TEST(CurveImport, FacesOfAMeshArriveInTheirOwnColors) {
+  QString groups = "0 SECTION\n2 ENTITIES\n0 POLYLINE\n8 0\n62 5\n66 1\n70 64\n";
+  for (int i = 0; i < 5; ++i)
+    groups += QString("0 VERTEX\n8 0\n10 %1\n20 %2\n70 192\n").arg(i).arg(i % 2);
+  // A red face, one as the mesh, and a green one whose edges are hidden.
+  for (const char* face :
+       {"62 1\n71 1\n72 2\n73 3", "62 5\n71 2\n72 3\n73 4", "62 3\n71 -3\n72 -4\n73 -5"})
+    groups += QString("0 VERTEX\n8 0\n10 0\n20 0\n70 128\n%1\n").arg(face);
+  const auto drawing = Imported::dxf(groups + "0 SEQEND\n0 ENDSEC");
+  std::vector<QString> colors;
+  for (const auto& line : drawing->all<RPolylineEntity>()) {
+    EXPECT_EQ(line->getData().countVertices(), 3);
+    colors.push_back(line->getColor().name());
+  }
+  EXPECT_EQ(colors, (std::vector<QString>{"#ff0000", "#0000ff"}));
+}
+
 TEST(CurveImport, FlatImportDropsHeights) {
   const QString line = R"(
       0 SECTION

@@ -214,6 +214,47 @@ TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
   EXPECT_NEAR(box.getHeight(), 3, 1e-6);
 }
 
+// What is cut arrives as a copy, and nobody misses the whole.
+TEST(DgnImport, AModelStaysWhereAReferenceShowsItWhole) {
+  RDwgServices::init();
+  for (const bool isShownWhole : {false, true}) {
+    QTemporaryDir folder;
+    const QString path = folder.filePath("sheet.dgn");
+    const OdDgDatabasePtr design = OdDgDatabase::createObject();
+    design->initializeNewDatabase(false);
+    const auto pump = OdDgSharedCellDefinition::createObject();
+    pump->setName("Pump");
+    design->addNonModelElement(pump);
+    const auto plan = OdDgModel::createObject();
+    plan->setName("Plan");
+    design->getModelTable()->add(plan, true);
+    const auto line = OdDgLine2d::createObject();
+    line->setEndPoint({9, 9, 0});
+    plan->addElement(line);
+    for (const bool isCut : {true, !isShownWhole}) {
+      const auto attachment = OdDgReferenceAttachmentHeader::createObject();
+      attachment->setModelName("Plan");
+      attachment->setDisplayFlag(true);
+      attachment->setClipPointsCount(isCut ? 4 : 0);
+      const OdGePoint2d corners[] = {{0, 0}, {5, 0}, {5, 5}, {0, 5}};
+      for (int i = 0; isCut && i < 4; ++i) attachment->setClipPoint(i, corners[i]);
+      design->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(attachment);
+    }
+    design->writeFile(path);
+
+    const Imported imported(path);
+    const auto isThere = [&](const char* block) {
+      const QSharedPointer<RBlock> found = imported.document.queryBlock(block);
+      return found && !found->isUndone();
+    };
+    EXPECT_EQ(isThere("Plan"), isShownWhole);
+    EXPECT_TRUE(isThere("Plan_view_1"));
+    EXPECT_TRUE(isThere("Pump")) << "a definition of the design's own";
+    for (const RLineEntity* e : imported.all<RLineEntity>("Plan"))
+      EXPECT_EQ(e->isUndone(), !isShownWhole);
+  }
+}
+
 TEST(DgnImport, NotesAndEmbeddedDocumentsStayVisible) {
   RDwgServices::init();
   QTemporaryDir folder;

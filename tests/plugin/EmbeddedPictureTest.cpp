@@ -116,6 +116,14 @@ TEST(EmbeddedPicture, IsFoundInEachKindOfMetafile) {
   }
   EXPECT_TRUE(pictureOf("CONTENTS", after(4, enhanced(bitmap(1 << 30)))).isNull());
   EXPECT_TRUE(pictureOf("Other", plain).isNull());
+
+  OdByteWriter text = whole;  // with a logo in one corner
+  constexpr int kRightAt = 16, kBottomAt = 20, kHeaderSize = 88;
+  for (const int at : {kRightAt, kBottomAt}) {
+    text.patch(uint64_t(at), int32_t(500));
+    text.patch(uint64_t(kHeaderSize + at), int32_t(50));
+  }
+  EXPECT_TRUE(pictureOf("CONTENTS", after(4, text)).isNull());
   EXPECT_TRUE(rdwgEmbeddedPicture({}).isNull());
 }
 

@@ -84,4 +84,18 @@ TEST(RealDimensions, SayWhatTheirOwnProgramDrew) {
   EXPECT_GE(kinds.size(), 6);
 }
 
+// Its header has nothing of them.
+TEST(RealDimensions, GiveTheDocumentTheirLook) {
+  REQUIRE_SAMPLE(path, "dwg/r2004-hatches.dwg");
+  const Imported host(path);
+  const auto known = [&](KV::KnownVariable v) {
+    return host.document.getKnownVariable(v).toDouble();
+  };
+  EXPECT_NEAR(known(KV::DIMTXT) * known(KV::DIMSCALE), 4.426, 1e-3);
+  EXPECT_NEAR(known(KV::DIMASZ) * known(KV::DIMSCALE), 6, 1e-9);
+  EXPECT_EQ(known(KV::DIMTSZ), known(KV::DIMASZ));  // strokes
+  EXPECT_EQ(host.document.getDimensionFont(), "Arial");
+  EXPECT_EQ(host.document.queryAllBlocks().size(), 8u);  // and 94 were pictures of them
+}
+
 }  // namespace

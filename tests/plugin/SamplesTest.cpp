@@ -171,6 +171,21 @@ TEST(Samples, ViewportsThatShowPlansArrive) {
   }
 }
 
+TEST(Samples, ModelsOfDwfFilesAreSeenFromAbove) {
+  const struct {
+    const char* file;
+    double width, height;
+  } models[] = {{"dwf/plan.dwf", 20406, 17594.9}, {"dwf/lathe.dwf", 4436.85, 1372.67}};
+  for (const auto& model : models) {
+    REQUIRE_SAMPLE(path, model.file);
+    const Imported drawing(path);
+    EXPECT_TRUE(drawing.messages.texts.isEmpty()) << drawing.messages.texts[0].toStdString();
+    const RBox box = drawing.document.getBoundingBox();
+    EXPECT_NEAR(box.getWidth(), model.width, 0.05);
+    EXPECT_NEAR(box.getHeight(), model.height, 0.05);
+  }
+}
+
 TEST(Samples, LongSolidsAndBlocksWithoutNameArrive) {
   REQUIRE_SAMPLE(solid, "dwg/long-solid.dwg");
   for (const QString& message : Imported(solid).messages.texts)

@@ -134,6 +134,16 @@ void OdDgReferenceAttachmentHeader::setClipPoint(int index, const OdGePoint2d& p
 
 // --- where
 
+bool OdDgReferenceAttachmentHeader::namesDrawing() const {
+  const OdString file = getFileName();
+  return file.endsWith(".dwg", Qt::CaseInsensitive) || file.endsWith(".dxf", Qt::CaseInsensitive);
+}
+
+void OdDgReferenceAttachmentHeader::setAttachmentKey(int32_t key) {
+  prepareWrite();
+  attachmentKey_ = uint32_t(key);
+}
+
 void OdDgReferenceAttachmentHeader::setScale(double scale) {
   prepareWrite();
   if (!(scale > 0)) throw OdError(eInvalidInput);

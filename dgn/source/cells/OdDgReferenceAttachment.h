@@ -90,7 +90,9 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   ODDG_VALUE(uint32_t, Flags2, flags2_)
   ODDG_VALUE(uint16_t, NestDepth, nestDepth_)  // how many levels of references in it are shown
   uint32_t getAttachNumber() const { return attachNumber_; }
-  int32_t getAttachmentKey() const { return int32_t(attachmentKey_); }
+  bool namesDrawing() const;  // by the name of its file: DWG or DXF, no design
+  int32_t getAttachmentKey() const { return int32_t(attachmentKey_); }  // the display priority
+  void setAttachmentKey(int32_t key);
   int getLineStyleScaleMode() const { return int(flags2_ >> 30); }
   double getTransparency() const override;
   void setTransparency(double transparency, bool withComponents = true) override;

@@ -18,6 +18,10 @@ using Attachment = OdDgReferenceAttachmentHeader;
 struct Outline {
   OdGeMatrix3d plane;
   std::vector<OdGeArea::Contour> loops;
+  struct Depths {
+    double front, back;
+  };
+  std::optional<Depths> depths = std::nullopt;  // in place of the attachment's
 
   void add(OdGePoint2dArray points, bool isHole) {
     if (points.size() < 3) return;
@@ -26,10 +30,36 @@ struct Outline {
   }
 };
 
+// The way from one end of an extruded solid to the other, with the first end in its place. The
+// sides are open lines.
+std::optional<OdGeVector3d> findExtrusion(OdDgGraphicsElementPtr& solid, double deviation) {
+  std::vector<OdDgGraphicsElementPtr> ends;
+  if (solid->getElementType() == OdDgType::kSolid)
+    solid->components()->forEachOf<OdDgGraphicsElement>(kOdDgForRead, [&](OdDgGraphicsElement& e) {
+      if (e.isClosedElement()) ends.push_back(&e);
+    });
+  if (ends.size() != 2) return {};
+  OdDgBoundaryLoopSet first, second;
+  first.collectLoops(*ends[0], deviation);
+  second.collectLoops(*ends[1], deviation);
+  if (first.loops.size() != 1 || second.loops.size() != 1) return {};
+  const OdGePoint3dArray &a = first.loops[0].points, &b = second.loops[0].points;
+  if (a.size() < 3 || a.size() != b.size()) return {};
+  const OdGeVector3d way = b[0] - a[0], normal = computePointsNormal(a, true);
+  const double tolerance = 1e-6 * way.length();
+  for (int i = 0; i < a.size(); ++i)
+    if ((b[i] - a[i] - way).length() > tolerance) return {};
+  if ((way - normal * way.dot(normal)).length() > tolerance) return {};
+  solid = ends[0];
+  return way;
+}
+
 void addElementLoops(const Attachment& attachment, double deviation, Outline& outline) {
   OdDgGraphicsElementPtr element;
   OdGeMatrix3d toModel;
-  if (!getClipElement(attachment, element, toModel) || !element->isClosedElement()) return;
+  if (!getClipElement(attachment, element, toModel)) return;
+  const std::optional<OdGeVector3d> extrusion = findExtrusion(element, deviation);
+  if (!element->isClosedElement()) return;
   if (OdGeExtents3d box; deviation <= 0 && element->getGeomExtents(box) == eOk)
     deviation = box.min.distanceTo(box.max) / 1000;
   OdDgBoundaryLoopSet area;
@@ -46,6 +76,10 @@ void addElementLoops(const Attachment& attachment, double deviation, Outline& ou
   if (normal.dot(outline.plane.axis(2)) < 0) normal = -normal;
   outline.plane = OdGeMatrix3d::translation(all[0].asVector()) * OdGeMatrix3d::planeToWorld(normal);
   const OdGeMatrix3d toPlane = outline.plane.inverse();
+  if (extrusion) {
+    const double depth = (toModel * *extrusion).dot(normal);
+    outline.depths = {std::max(depth, 0.0), std::min(depth, 0.0)};
+  }
   for (const OdDgBoundaryLoop& loop : area.loops) {
     OdGePoint2dArray flat;
     for (const OdGePoint3d& p : loop.points) flat.append((toPlane * p).convert2d());
@@ -75,15 +109,19 @@ void addStoredLoops(const Attachment& attachment, const OdGeMatrix3d& stored, Ou
   }
 }
 
-// Older files say with the largest of their numbers that there is no outline.
+// V7 files say with the largest of their numbers that there is no outline.
 void dropWholePlane(const Attachment& attachment, Outline& outline) {
-  if (outline.loops.empty()) return;
+  if (outline.loops.empty() || !attachment.database() ||
+      attachment.database()->getFileVersion() >= 8)
+    return;
   const OdDgModelPtr owner = odDgModelOf(attachment);
-  const double edge = (owner ? owner->convertUORsToWorkingUnits(1) : 1) * (INT32_MAX - 1.0);
+  const double unit = owner ? owner->convertUORsToWorkingUnits(1) : 1;
+  const auto isLargest = [unit](double value) {
+    return std::fabs(std::fabs(value) / unit - INT32_MAX) <= 1;
+  };
   const OdGePoint2dArray& points = outline.loops.front().points;
-  if (std::all_of(points.begin(), points.end(), [edge](const OdGePoint2d& p) {
-        return std::fabs(p.x) >= edge && std::fabs(p.y) >= edge;
-      }))
+  if (std::all_of(points.begin(), points.end(),
+                  [&isLargest](const OdGePoint2d& p) { return isLargest(p.x) && isLargest(p.y); }))
     outline.loops.erase(outline.loops.begin());
 }
 
@@ -133,10 +171,10 @@ bool store(const Outline& outline, const Attachment& attachment, const OdGeMatri
   clip.normal = outline.plane.axis(2).normal();
   clip.point = outline.plane.origin();
   clip.inverseBlockTransform = toReference * outline.plane;
-  clip.frontClip = attachment.getClipDepth1();
-  clip.backClip = attachment.getClipDepth2();
-  clip.clippingFront = attachment.getFlag2Bit11();
-  clip.clippingBack = attachment.getFlag2Bit10();
+  clip.frontClip = outline.depths ? outline.depths->front : attachment.getClipDepth1();
+  clip.backClip = outline.depths ? outline.depths->back : attachment.getClipDepth2();
+  clip.clippingFront = outline.depths || attachment.getFlag2Bit11();
+  clip.clippingBack = outline.depths || attachment.getFlag2Bit10();
   return true;
 }
 

@@ -1,5 +1,6 @@
 // The drawing of references, and their extents.
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 
 #include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgReferenceClip.h"
@@ -84,6 +85,8 @@ bool OdDgReferenceAttachmentHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdGiPushedTransform placed(draw.geometry(), placement);
   const OdGiPushedClip clip(draw.geometry(), isClipped ? &boundary : nullptr);
 
+  QScopedValueRollback part(context.part);
+  if (context.part) *context.part -= getAttachmentKey();
   const OdDgModelPtr model = shown.model();
   OdDgDatabase& design = *model->database();
   const OdGiContextForDgDatabase::Reference reference(

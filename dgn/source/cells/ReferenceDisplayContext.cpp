@@ -139,10 +139,13 @@ OdDgShownLevels ReferenceDisplayContext::levels() const {
   const OdDgLevelTablePtr overrides = findLevelOverrides();
   const auto mask = OdDgLevelMask::cast(findLevelMask());
   table->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& own) {
-    // The name comes first: the file may have been replaced by one that counts otherwise.
+    // The name counts: the file may have been replaced by one that numbers its levels otherwise.
     OdDgLevelTableRecordPtr level;
     if (overrides) level = overrides->getAt(own.getName()).open<OdDgLevelTableRecord>();
-    if (overrides && !level) level = overrides->openRecord(own.getEntryId());
+    if (overrides && !level) {
+      level = overrides->openRecord(own.getEntryId());
+      if (level && !level->getName().isEmpty() && !own.getName().isEmpty()) level = nullptr;
+    }
     if (!level) level = &own;
     const bool isMasked =
         mask && !mask->isLevelVisibleByEntryAndName(own.getEntryId(), own.getName());

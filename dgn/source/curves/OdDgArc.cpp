@@ -240,7 +240,7 @@ bool OdDgEllipse::worldDrawOwn(OdGiWorldDraw& draw) const {
   const auto outline = [&] {
     if (is3dForm()) setElementMapper(*this, draw, frameOf(*this));
     if (thickness > kGeTol && std::fabs(primary_ - secondary_) <= kGeTol)
-      return draw.geometry().circle(getOrigin(), primary_, getNormal());
+      return draw.geometry().circle(getOrigin(), std::fabs(primary_), getNormal());
     OdGiSubEntityTraits& traits = draw.subEntityTraits();
     traits.set(&OdGiTraits::drawFlags,
                traits.get().drawFlags | OdGiTraits::kOneLinetypeForPolyline);
@@ -338,8 +338,8 @@ bool OdDgArc::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdGeVector3d normal = upwards(arc.normal());
   if (arc.isCircular()) {
     const OdGePoint3d from = normal.dot(arc.normal()) < 0 ? arc.endPoint() : arc.startPoint();
-    draw.geometry().circularArc(arc.center(), arc.majorRadius(), normal, from - arc.center(),
-                                arc.interval().length());
+    draw.geometry().circularArc(arc.center(), std::fabs(arc.majorRadius()), normal,
+                                from - arc.center(), arc.interval().length());
     return true;
   }
   OdGePoint3dArray points;

@@ -251,7 +251,6 @@ OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElemen
     takeNumber(*copy, *former);
     former->handOverTo(copy);
   } else if (style) {
-    if (!style->getEntryId()) style->setEntryId(1);  // to elements 0 means none
     to_.getDisplayStyleTable(kOdDgForWrite)->add(style, false);
   } else {
     to_.addElement(copy);

@@ -62,6 +62,9 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   static OdString getProductName() { return "Kelmo"; }
   static OdString getCompanyName() { return "Kelmo"; }
   static OdString getVersionText() { return "4.03"; }
+  static int getMajorVersion() { return 4; }
+  static int getMinorVersion() { return 3; }
+  static int getReleaseNumber() { return 3; }
 
   // As given, or by its bare name: in the current folder, in those of the environment variable
   // "VUR_DG", beside the database's file and where the platform looks. What a design refers to is
@@ -92,7 +95,7 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   // released.
   const OdDgLineStyleDefRscMap& createRscLineStyleMap();
   bool hasRscLineStyleMap() const { return bool(lineStyleResources_); }
-  void releaseRscLineStyleMap() { lineStyleResources_ = nullptr; }
+  void releaseSymbolResources() { lineStyleResources_ = nullptr; }
   // Likewise their fonts, and those of the default resource file.
   OdDgRscFontMap& createRscFontMap();
   bool hasRscFontMap() const { return bool(fontResources_); }

@@ -66,8 +66,9 @@ void OdDgIdMappingIter::next() {
 }
 
 bool OdDgIdMappingIter::getMap(OdDgIdPair& pair) const {
-  if (!done()) pair = mapping_->pairs_[at_];
-  return !done();
+  if (done() || mapping_->pairs_[at_].key.isNull()) return false;  // deleted meanwhile
+  pair = mapping_->pairs_[at_];
+  return true;
 }
 
 // --- translation

@@ -10,7 +10,7 @@ OdDgProxyClass::OdDgProxyClass() : OdRxClass({}, OdDgElement::rxClass(), nullptr
 }
 
 void OdDgProxyClass::copyFrom(const OdRxObject* source) {
-  if (!source || !source->isKindOf(OdRxClass::rxClass())) throw OdError(eWrongObjectType);
+  if (!source || !source->isKindOf(OdRxClass::rxClass())) throw OdError(eWrongObjectTypeExtended);
   const auto& other = static_cast<const OdRxClass&>(*source);
   appName = other.appName;
   dxfName = other.dxfName;

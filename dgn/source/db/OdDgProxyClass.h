@@ -6,6 +6,6 @@
 class OdDgProxyClass : public OdRxClass {
   ODRX_DECLARE(OdDgProxyClass, OdRxClass)
   OdDgProxyClass();
-  // Takes the names and flags of another class; eWrongObjectType for what is none.
+  // Takes the names and flags of another class; eWrongObjectTypeExtended for what is none.
   void copyFrom(const OdRxObject* source) override;
 };

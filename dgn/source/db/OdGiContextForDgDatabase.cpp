@@ -118,8 +118,8 @@ bool OdGiContextForDgDatabase::resolveLineWeight(uint32_t weight, uint32_t& out,
   const uint32_t resolved =
       resolve(&SymbologyRecord::lineWeight, weight, level, useLevelSymbology, ok);
   if (!ok) return false;
-  const OdDgViewPtr view = openView();
-  out = applyViewWeightDisplay && view && !view->getShowLineWeightsFlag() ? 0 : resolved;
+  const OdDgViewPtr view = applyViewWeightDisplay && !weightsShown ? openView() : nullptr;
+  out = view && !view->getShowLineWeightsFlag() ? 0 : resolved;
   return true;
 }
 

@@ -42,8 +42,11 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   void setView(OdDgElementId view);
   OdRxObjectPtr standInView;          // a view in its place, which need not be in the design
   std::optional<bool> patternsShown;  // whatever the view says
+  bool weightsShown = false;          // likewise
   bool hiddenLevelsDrawn = false;     // what is drawn keeps its level, and can be hidden with that
   bool showsPatterns() const;
+  // Of a model, only what has this display priority among its references; none: all of it.
+  std::optional<int64_t> part;
   bool marksTextFields = true;  // by grey boxes, which are meant for screens
   OdDgElementId findMaterial(const OdString& name) const;
   OdGiTextStyle getDefaultTextStyle() const;

@@ -90,7 +90,7 @@ void drawRadialDimension(const OdDgDimDrawing& d, bool isRadius) {
   OdDgDimDrawListener::Measure measure;
   measure.points[1] = 1;
   measure.from = measure.lineStart = isRadius ? center : farSide;
-  measure.to = measure.lineEnd = nearSide;
+  measure.to = measure.lineEnd = textSide;  // where the arrow is
   measure.along = out;
   measure.normal = normal;
   d.listener.segmentMeasured(measure);

@@ -170,7 +170,9 @@ std::vector<OdByteReader> OdDgElementChunk::records() {
     const uint32_t first = start.u32();
     start.skip(4);
     const uint64_t size = 4 + 2 * uint64_t(start.u32());
-    if (first || size < CDGDispHeader::kSize || size > in.left()) break;
+    // The last one is taken as it is.
+    const bool isLast = records.size() + 1 == numElementRecords();
+    if ((first && !isLast) || size < CDGDispHeader::kSize || size > in.left()) break;
     records.push_back(in.part(size));
   }
   return records;

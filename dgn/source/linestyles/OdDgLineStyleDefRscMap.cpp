@@ -50,6 +50,7 @@ void OdDgLineStyleDefRscMap::loadResourceFile(const OdString& path) {
     const OdRscFile resources{OdByteReader(bytes)};
     if (resources.version() != 1 && resources.version() != 10) return;
     using Link = OdDgResourceLink;
+    uint64_t bytesLeft = uint64_t(bytes.size());  // no two resources share their bytes
     for (int kind : {Link::kPointSymbol, Link::kPointSymbolV7, Link::kCompound, Link::kLineCode,
                      Link::kLinePoint}) {
       Link type;
@@ -57,7 +58,10 @@ void OdDgLineStyleDefRscMap::loadResourceFile(const OdString& path) {
       for (uint32_t i = 0; i < resources.count(type.tag); ++i) {
         const auto record = OdDgLineStyleDefTableRecord::createLineStyleDefRecord(
             OdDgLineStyleResource::resourceTypeOfKind(kind));
-        OdDgFiler f(resources.resource(type.tag, i));
+        const OdByteReader resource = resources.resource(type.tag, i);
+        if (resource.size() > bytesLeft) throw OdError(eInvalidInput);
+        bytesLeft -= resource.size();
+        OdDgFiler f(resource);
         record->getResource()->fields(f);
         const uint32_t index = uint32_t(definitions_.size());
         places[{kind, resources.id(type.tag, i)}] = index;

@@ -6,9 +6,9 @@
 #include <unordered_set>
 
 #include "dgn/source/OdDgLimits.h"
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 
@@ -34,52 +34,25 @@ void append(OdDgDisplayArray& to, const OdDgDisplayArray& items) {
   to.insert(to.end(), items.begin(), items.end());
 }
 
-// What a model's control elements say about the order.
-struct Controls {
+// The images of a model, each by its frame where it has one.
+struct Images {
   std::vector<std::pair<OdDgElementId, Raster>> rasters;
-  std::vector<OdDgElementId> references;
-  std::optional<std::vector<uint64_t>> order;  // of their handles; 0 stands for the own elements
 
-  explicit Controls(const OdDgModel& model) {
+  explicit Images(const OdDgModel& model) {
     for (OdDgElementId id : model.controlElements()) {
       try {
-        if (const OdDgElementPtr element = id.openElement()) add(*element);
+        const OdDgElementPtr element = id.openElement();
+        if (!element || element->getElementType() != OdDgType::kRasterAttachment) continue;
+        if (const auto family = OdDgDisplayOrderPE::cast(element.get()))
+          rasters.emplace_back(id, family->getRaster(*element));
       } catch (const OdError&) {
         // It isn't drawn.
       }
     }
   }
-
-  OdDgOrderedReferences inOrder() const {
-    std::unordered_map<uint64_t, OdDgElementId> unplaced;
-    for (OdDgElementId id : references) unplaced.emplace(id.getHandle(), id);
-    OdDgOrderedReferences result;
-    std::vector<OdDgElementId>* side = &result.before;
-    for (uint64_t handle : order.value_or(std::vector<uint64_t>())) {
-      if (!handle)
-        side = &result.after;
-      else if (const auto named = unplaced.extract(handle))
-        side->push_back(named.mapped());
-    }
-    for (OdDgElementId id : references)
-      if (unplaced.erase(id.getHandle())) result.after.push_back(id);
-    return result;
-  }
-
- private:
-  void add(const OdDgElement& element) {
-    if (element.isKindOf(OdDgReferenceAttachmentHeader::rxClass())) {
-      references.push_back(element.elementId());
-    } else if (const auto given = OdDgReferenceOrder::cast(&element)) {
-      order = given->getAttachments();
-    } else if (element.getElementType() == OdDgType::kRasterAttachment) {
-      if (const auto family = OdDgDisplayOrderPE::cast(&element))
-        rasters.emplace_back(element.elementId(), family->getRaster(element));
-    }
-  }
 };
 
-// The images below and above everything else, each by its frame where it has one.
+// Those below and above everything else.
 struct Planes {
   OdDgDisplayArray background, foreground;
   std::unordered_set<OdGiId> frames;
@@ -91,31 +64,23 @@ struct Planes {
         .push_back({hasFrame ? raster.frame : attachment, raster.priority});
   }
 
-  OdDgDisplayArray around(const OdDgDisplayArray& items) {
+  OdDgModelDisplay around(OdDgDisplayArray items, bool isInFileOrder) {
     sortDisplayArrayByPriority(background);
     sortDisplayArrayByPriority(foreground);
-    OdDgDisplayArray all = background;
-    append(all, items);
-    append(all, foreground);
-    return all;
+    return {background, std::move(items), foreground, isInFileOrder};
   }
 };
 
 class Priorities {
  public:
-  Priorities(OdDgDatabase* database, const OdGiContextForDgDatabaseToPlotStyleSupport* plot)
-      : plot_(plot) {
+  Priorities(OdDgDatabase* database, bool staysWhole,
+             const OdGiContextForDgDatabaseToPlotStyleSupport* plot = nullptr)
+      : staysWhole_(staysWhole), plot_(plot) {
     if (!database) return;
     database->getLevelTable()->forEachRecord(
         kOdDgForRead, [this](const OdDgLevelTableRecord& level) {
           ofLevels_[level.getEntryId()] = level.getDisplayPriority();
         });
-  }
-
-  void addReferences(const std::vector<OdDgElementId>& ids, OdDgDisplayArray& to) const {
-    for (OdDgElementId id : ids)
-      if (const auto reference = id.open<OdDgReferenceAttachmentHeader>())
-        to.push_back({id, plotted(*reference, reference->getAttachmentKey())});
   }
 
   void addElement(const OdDgGraphicsElement& element, OdDgDisplayArray& to, int depth = 0) const {
@@ -128,7 +93,7 @@ class Priorities {
     const OdDgDisplayArrayItem item{element.elementId(),
                                     int32_t(std::clamp<int64_t>(priority, INT32_MIN, INT32_MAX)),
                                     odDgIsTextLike(type)};
-    if (type == OdDgType::kCell && element.components() && !plot_)
+    if (type == OdDgType::kCell && element.components() && !staysWhole_)
       addCell(element, item, to, depth);
     else
       to.push_back(item);
@@ -164,72 +129,33 @@ class Priorities {
       append(to, parts);
   }
 
+  const bool staysWhole_;  // so do cells
   const OdGiContextForDgDatabaseToPlotStyleSupport* plot_;
   std::unordered_map<uint32_t, int32_t> ofLevels_;
 };
 
-// Here an order counts only when it is complete, and puts nothing below the elements without them.
-OdDgOrderedReferences referencesByPriority(const Controls& controls) {
-  const auto& order = controls.order;
-  if (!order || order->size() < controls.references.size()) return {{}, controls.references};
-  OdDgOrderedReferences references = controls.inOrder();
-  if (std::find(order->begin(), order->end(), 0) != order->end()) return references;
-  references.before.insert(references.before.end(), references.after.begin(),
-                           references.after.end());
-  return {{}, references.before};
-}
-
 }  // namespace
-
-OdDgOrderedReferences orderReferences(const OdDgModel& model) { return Controls(model).inOrder(); }
-
-OdDgOrderedReferences orderReferenceViews(const OdDgModel& model) {
-  const Controls controls(model);
-  std::vector<uint64_t> order = controls.order.value_or(std::vector<uint64_t>());
-  const auto own = std::find(order.begin(), order.end(), 0) - order.begin();
-  if (order.size() < controls.references.size() || size_t(own) == order.size()) order.clear();
-  std::unordered_map<uint64_t, int32_t> listed;
-  for (size_t i = 0; i < order.size(); ++i) listed.emplace(order[i], int32_t(long(i) - own));
-
-  OdDgDisplayArray items;
-  for (OdDgElementId id : controls.references) {
-    const auto place = listed.find(id.getHandle());
-    items.push_back(
-        {id, place != listed.end()
-                 ? place->second
-                 : int32_t(id.open<OdDgReferenceAttachmentHeader>()->getAttachmentKey())});
-  }
-  sortDisplayArrayByPriority(items);
-  OdDgOrderedReferences result;
-  for (const OdDgDisplayArrayItem& item : items)
-    (item.priority < 0 ? result.before : result.after).push_back(item.id);
-  return result;
-}
 
 OdDgModelDisplay buildDisplayArray(const OdDgModel& model,
                                    const OdGiContextForDgDatabaseToPlotStyleSupport* plot) {
-  const Controls controls(model);
-  const Priorities priorities(model.database(), plot);
-  const OdDgOrderedReferences references = referencesByPriority(controls);
+  const Priorities priorities(model.database(), plot, plot);
   Planes planes;
   OdDgDisplayArray items;
-  for (const auto& [attachment, raster] : controls.rasters) {
+  for (const auto& [attachment, raster] : Images(model).rasters) {
     if (raster.plane == Raster::kBackground || raster.plane == Raster::kForeground)
       planes.add(attachment, raster);
     else
       items.push_back({attachment, raster.priority});
   }
-  priorities.addReferences(references.before, items);
   for (OdDgElementId id : model.graphicElements())
     if (const auto element = id.open<OdDgGraphicsElement>(); element && !planes.frames.count(id))
       priorities.addElement(*element, items);
-  priorities.addReferences(references.after, items);
   const bool isInFileOrder = sortDisplayArrayByPriority(items);
-  return {planes.around(items), isInFileOrder};
+  return planes.around(items, isInFileOrder);
 }
 
 OdDgModelDisplay buildComponentDisplayArray(const OdDgElement& definition) {
-  const Priorities priorities(definition.database(), nullptr);
+  const Priorities priorities(definition.database(), false);
   OdDgModelDisplay display;
   definition.components()->forEachOf<OdDgGraphicsElement>(
       kOdDgForRead, [&](OdDgGraphicsElement& e) { priorities.addElement(e, display.items); });
@@ -237,17 +163,33 @@ OdDgModelDisplay buildComponentDisplayArray(const OdDgElement& definition) {
   return display;
 }
 
-OdDgDisplayArray buildFileOrder(const OdDgModel& model) {
-  const Controls controls(model);
-  const OdDgOrderedReferences references = controls.inOrder();
+// Of frames only those are drawn that have an image among the elements.
+OdDgModelDisplay buildFileOrder(const OdDgModel& model) {
   Planes planes;
-  for (const auto& [attachment, raster] : controls.rasters)
+  std::unordered_set<OdGiId> framesInPlace;
+  for (const auto& [attachment, raster] : Images(model).rasters) {
     if (raster.plane != Raster::kAmongElements || raster.frame.isErased())
       planes.add(attachment, raster);
+    else
+      framesInPlace.insert(raster.frame);
+  }
   OdDgDisplayArray items;
-  for (OdDgElementId id : references.before) items.push_back({id});
+  for (OdDgElementId id : model.graphicElements()) {
+    const OdDgElementPtr element = id.openElement();
+    if (element && (element->getElementType() != OdDgType::kRasterFrame || framesInPlace.count(id)))
+      items.push_back({id});
+  }
+  return planes.around(items, true);
+}
+
+std::vector<OdDgElementId> orderElements(const OdDgModel& model) {
+  if (model.is3d()) return model.graphicElements();
+  const Priorities priorities(model.database(), true);
+  OdDgDisplayArray items;
   for (OdDgElementId id : model.graphicElements())
-    if (!planes.frames.count(id)) items.push_back({id});
-  for (OdDgElementId id : references.after) items.push_back({id});
-  return planes.around(items);
+    if (const auto element = id.open<OdDgGraphicsElement>()) priorities.addElement(*element, items);
+  sortDisplayArrayByPriority(items);
+  std::vector<OdDgElementId> ordered;
+  for (const OdDgDisplayArrayItem& item : items) ordered.push_back(item.id);
+  return ordered;
 }

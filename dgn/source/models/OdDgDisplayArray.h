@@ -40,23 +40,17 @@ class OdDgDisplayOrderPE : public OdRxObject {
 };
 
 struct OdDgModelDisplay {
-  OdDgDisplayArray items;
+  OdDgDisplayArray below;     // images
+  OdDgDisplayArray items;     // by priorities
+  OdDgDisplayArray above;     // images again
   bool isInFileOrder = true;  // priorities change nothing
 };
-// By priorities. With a pen table that gives some of them, cells stay whole.
+// Without references. With a pen table that gives some of the priorities, cells stay whole.
 OdDgModelDisplay buildDisplayArray(
     const OdDgModel& model, const OdGiContextForDgDatabaseToPlotStyleSupport* plot = nullptr);
 // Of the elements of a 2D shared cell.
 OdDgModelDisplay buildComponentDisplayArray(const OdDgElement& definition);
-// Whatever the priorities of elements and references are.
-OdDgDisplayArray buildFileOrder(const OdDgModel& model);
-
-// The references that lie below the model's own elements, and those above them, by the model's
-// reference order. Those that it doesn't name come last.
-struct OdDgOrderedReferences {
-  std::vector<OdDgElementId> before, after;
-};
-OdDgOrderedReferences orderReferences(const OdDgModel& model);
-// Where each gets a view of its own. An order counts only when it is complete and has a place for
-// the model's elements; otherwise the keys decide, and those below 0 lie below.
-OdDgOrderedReferences orderReferenceViews(const OdDgModel& model);
+// Whatever the priorities are.
+OdDgModelDisplay buildFileOrder(const OdDgModel& model);
+// The graphic elements alone, in 2D by priorities, with whole cells.
+std::vector<OdDgElementId> orderElements(const OdDgModel& model);

@@ -1,7 +1,7 @@
 // How a model is drawn: its sun, the frame of a sheet, and its elements in their order.
-#include <algorithm>
+#include <QScopedValueRollback>
 
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
@@ -9,6 +9,7 @@
 #include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/models/OdDgModelSheetDraw.h"
+#include "dgn/source/tables/OdDgView.h"
 #include "kit/runtime/OdEdCommand.h"
 
 namespace {
@@ -22,12 +23,27 @@ void drawOne(OdGiWorldDraw& draw, Open open) {
   }
 }
 
-void drawItems(const OdDgDisplayArray& items, OdGiWorldDraw& draw,
-               const std::vector<OdDgElementId>& leftOut) {
+void drawItems(const OdDgDisplayArray& items, OdGiWorldDraw& draw) {
   for (const OdDgDisplayArrayItem& item : items) {
     if (draw.regenAbort()) return;
-    if (std::find(leftOut.begin(), leftOut.end(), item.id) == leftOut.end())
-      drawOne(draw, [&item] { return item.id.openElement(); });
+    drawOne(draw, [&item] { return item.id.openElement(); });
+  }
+}
+
+// How the drawing has come to this model.
+OdDgReferencePath pathOf(const OdGiContextForDgDatabase* context) {
+  if (!context) return {};
+  return {context->attachments(), ReferenceDisplayContext::viewIndexOf(context->openView()),
+          context->part};
+}
+
+void drawReferences(const std::vector<OdDgOrderedReference>& references, OdGiWorldDraw& draw,
+                    OdGiContextForDgDatabase* context) {
+  for (const OdDgOrderedReference& reference : references) {
+    if (draw.regenAbort()) return;
+    std::optional<QScopedValueRollback<std::optional<int64_t>>> part;
+    if (context) part.emplace(context->part, reference.part);
+    drawOne(draw, [&reference] { return reference.id.openElement(); });
   }
 }
 
@@ -36,15 +52,6 @@ OdDgElementPtr sunOf(OdDgDatabase& database) {
   const auto header = database.openDesignFileHeader();
   if (!header->getSolarLightFlag() || header->getSolarDirection().z < -kGeTol) return nullptr;
   return database.getDistantLight();
-}
-
-// Those through which the drawing has come to this model.
-std::vector<OdDgElementId> busyReferences(const OdGiContextForDgDatabase* context) {
-  std::vector<OdDgElementId> ids;
-  if (context)
-    for (const OdDgReferenceAttachmentHeader* attachment : context->attachments())
-      ids.push_back(attachment->elementId());
-  return ids;
 }
 
 }  // namespace
@@ -67,27 +74,31 @@ void OdDgModel::drawSheet(OdGiWorldDraw& draw) const {
 }
 
 void OdDgModel::drawElements(OdGiWorldDraw& draw, bool isResortedByPenTable) const {
+  const auto* plot =
+      isResortedByPenTable ? plotStyleContextFromTraits(draw.subEntityTraits()) : nullptr;
   // Held here: a reference may draw this model again meanwhile.
   std::shared_ptr<const OdDgModelDisplay> display;
-  if (!is3d() && isResortedByPenTable) {
-    display = std::make_shared<OdDgModelDisplay>(
-        buildDisplayArray(*this, plotStyleContextFromTraits(draw.subEntityTraits())));
-  } else if (!is3d()) {
-    if (!display_) display_ = std::make_shared<OdDgModelDisplay>(buildDisplayArray(*this));
-    display = display_;
+  if (!is3d()) {
+    if (!plot) display = display_;
+    if (!display) display = std::make_shared<OdDgModelDisplay>(buildDisplayArray(*this, plot));
+    if (!plot) display_ = display;
   }
-  const OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
-  const bool isInFileOrder = !display || display->isInFileOrder;
-  std::vector<OdDgElementId> leftOut;
-  if (context && context->referencesHaveOwnViews && context->attachments().empty())
-    std::copy_if(controlElements().begin(), controlElements().end(), std::back_inserter(leftOut),
-                 [](OdDgElementId id) { return bool(id.open<OdDgReferenceAttachmentHeader>()); });
-  else if (!isInFileOrder)
-    leftOut = busyReferences(context);
-  if (isInFileOrder)
-    drawItems(buildFileOrder(*this), draw, leftOut);
-  else
-    drawItems(display->items, draw, leftOut);
+  if (!display || display->isInFileOrder)
+    display = std::make_shared<OdDgModelDisplay>(buildFileOrder(*this));
+
+  OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
+  const OdDgReferencePath path = pathOf(context);
+  OdDgOrderedReferences references;
+  if (!context || !context->referencesHaveOwnViews || !context->attachments().empty())
+    references = orderReferences(*this, context ? &path : nullptr, plot);
+  const auto drawElementsOfPart = [&](const OdDgDisplayArray& items) {
+    if (!path.part.value_or(0)) drawItems(items, draw);
+  };
+  drawElementsOfPart(display->below);
+  drawReferences(references.before, draw, context);
+  drawElementsOfPart(display->items);
+  drawReferences(references.after, draw, context);
+  drawElementsOfPart(display->above);
 }
 
 bool OdDgModel::worldDrawOwn(OdGiWorldDraw& draw) const {

@@ -32,7 +32,7 @@ OdGePoint3dArray OdDgSheetFrame::corners(bool withMargins) const {
   const double scale = unit_ * annotationScale, marginScale = withMargins ? scale : 0;
   const OdGeVector3d x = OdGeVector3d::kXAxis.rotateBy(sheet->getRotation(), OdGeVector3d::kZAxis);
   const OdGeVector3d y = OdGeVector3d::kYAxis.rotateBy(sheet->getRotation(), OdGeVector3d::kZAxis);
-  const OdGePoint3d origin(sheet->getOriginX() * scale, sheet->getOriginY() * scale, 0);
+  const OdGePoint3d origin(sheet->getOriginX() * unit_, sheet->getOriginY() * unit_, 0);
   const double left = -sheet->getLeftMargin() * marginScale;
   const double right = sheet->getWidth() * scale + sheet->getRightMargin() * marginScale;
   const double bottom = -sheet->getBottomMargin() * marginScale;

@@ -13,7 +13,7 @@ OdGiRasterImagePtr RasterImageHolder::getImage(const OdString& fileName,
                                                const OdString& alternateFileName,
                                                OdDgDatabase* database) {
   const std::pair names(fileName, alternateFileName);
-  if (names_ == names || !database) return image_;
+  if ((image_ && names_ == names) || !database) return image_;
   names_ = names;
   image_ = nullptr;
   const OdSmartPtr<OdRxRasterServices> files = odrxLoadModule("RxRasterServices", true);

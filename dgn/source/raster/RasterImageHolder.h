@@ -1,5 +1,5 @@
-// The picture behind an attachment: read when somebody asks, and again only when the attachment
-// names another file.
+// The picture behind an attachment: read when somebody asks, and again when there was none or the
+// attachment names another file.
 #pragma once
 
 #include "dgn/source/db/OdDgDatabase.h"
@@ -15,6 +15,6 @@ class RasterImageHolder {
                               OdDgDatabase* database);
 
  private:
-  std::optional<std::pair<OdString, OdString>> names_;  // that have been tried
+  std::pair<OdString, OdString> names_;  // of the image
   OdGiRasterImagePtr image_;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
@@ -85,11 +86,16 @@ OdDgElementIteratorPtr OdDgDisplayStyleTable::createIterator(bool atBeginning,
 
 // Behind the run of numbers that begins with the first record's.
 uint32_t OdDgDisplayStyleTable::freeEntryId() const {
-  const auto first = records().empty() ? nullptr : records()[0].open<Record>(kOdDgForRead, true);
-  uint32_t entryId = first ? first->getEntryId() + 1 : 1;
-  while (!entryId || !getAt(entryId, true).isNull() ||
-         (xAttributes() && xAttributes()->find(kSettings, entryId)))
-    ++entryId;
+  std::vector<uint32_t> numbers{0};  // which means none
+  for (OdDgElementId id : records())
+    if (const auto record = id.open<Record>(kOdDgForRead, true))
+      numbers.push_back(record->getEntryId());
+  uint32_t entryId = numbers.size() > 1 ? numbers[1] + 1 : 1;
+  if (xAttributes())
+    for (const XAttributeSetEntry& entry : xAttributes()->entries())
+      if (entry.handlerId == kSettings) numbers.push_back(entry.xAttributeId);
+  const std::set<uint32_t> taken(numbers.begin(), numbers.end());
+  while (taken.count(entryId)) ++entryId;
   return entryId;
 }
 
@@ -104,7 +110,7 @@ void OdDgDisplayStyleTable::add(Record* record, bool checksName) {
   const uint32_t wanted = record->getEntryId();
   const bool isUnreadable =
       getAt(wanted, true).isNull() && xAttributes() && xAttributes()->find(kSettings, wanted);
-  if (!getAt(wanted).isNull() || isUnreadable) record->setEntryId(freeEntryId());
+  if (!wanted || !getAt(wanted).isNull() || isUnreadable) record->setEntryId(freeEntryId());
   records_.push_back(enrol(record));
 }
 

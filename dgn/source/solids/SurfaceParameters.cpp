@@ -87,28 +87,29 @@ bool isInside(const OdGePoint2d& point, const TrimLoops& loops) {
   return std::count_if(loops.begin(), loops.end(), holds) % 2;
 }
 
-// Three corners for each triangle. Only the cells that an outline runs through need the polygon
-// library.
-OdGePoint2dArray cutIntoTriangles(const Grid& grid, const TrimLoops& loops) {
+// For each cell three corners for each triangle. Only the cells that an outline runs through need
+// the polygon library.
+std::vector<OdGePoint2dArray> cutIntoTriangles(const Grid& grid, const TrimLoops& loops) {
   const Cells cells(grid, loops);
   std::optional<OdGeArea> area;
-  OdGePoint2dArray corners;
+  std::vector<OdGePoint2dArray> triangles;
   for (size_t u = 0; u + 1 < grid.u.size(); ++u) {
     const double left = grid.u[u].at, right = grid.u[u + 1].at;
     std::optional<OdGeArea> column;
     for (size_t v = 0; v + 1 < grid.v.size(); ++v) {
       const double low = grid.v[v].at, high = grid.v[v + 1].at;
-      const OdGePoint2dArray cell = cornersOf(left, low, right, high);
       if (cells.isCut(u, v)) {
         if (!area) area.emplace(loops);
-        if (!column) column = area->intersection(OdGeArea({cornersOf(left, 0, right, 1)}));
-        corners.append(column->intersection(OdGeArea({cell})).triangles());
+        if (!column) column = area->intersection(OdGeExtents2d{{left, 0}, {right, 1}});
+        triangles.push_back(
+            column->intersection(OdGeExtents2d{{left, low}, {right, high}}).triangles());
       } else if (isInside({(left + right) / 2, (low + high) / 2}, loops)) {
-        for (int corner : {0, 1, 2, 0, 2, 3}) corners.append(cell[corner]);
+        const OdGePoint2dArray cell = cornersOf(left, low, right, high);
+        triangles.push_back({cell[0], cell[1], cell[2], cell[0], cell[2], cell[3]});
       }
     }
   }
-  return corners;
+  return triangles;
 }
 
 }  // namespace
@@ -159,22 +160,27 @@ Triangulation triangulateSurface(const OdDgBSplineSurface& element,
   const TrimLoops loops = collectTrimLoops(element);
   const OdGeExtents2d box = boxOf(loops);
   const Grid grid = computeGridLines(element, surface, box);
-  OdGePoint2dArray corners = cutIntoTriangles(grid, loops);
-  if (corners.isEmpty())
-    corners = cutIntoTriangles(grid, {cornersOf(box.min.x, box.min.y, box.max.x, box.max.y)});
+  std::vector<OdGePoint2dArray> cells = cutIntoTriangles(grid, loops);
+  const auto isEmpty = [](const OdGePoint2dArray& cell) { return cell.isEmpty(); };
+  if (std::all_of(cells.begin(), cells.end(), isEmpty))
+    cells = cutIntoTriangles(grid, {cornersOf(box.min.x, box.min.y, box.max.x, box.max.y)});
 
   Triangulation t;
-  std::map<std::pair<double, double>, int> known;
-  for (int i = 0; i < corners.size(); ++i) {
-    const OdGePoint2d& p = corners.at(i);
-    const auto [it, isNew] = known.emplace(std::pair(p.x, p.y), t.points.size());
-    if (isNew) {
-      t.points.append(p);
-      t.mayBeOnCrease.push_back(isOnCrease(grid.u, p.x) || isOnCrease(grid.v, p.y));
+  // On a crease each cell has points of its own: their normals differ.
+  std::map<std::tuple<double, double, const OdGePoint2dArray*>, int> known;
+  for (const OdGePoint2dArray& cell : cells)
+    for (int i = 0; i < cell.size(); ++i) {
+      const OdGePoint2d& p = cell[i];
+      const bool mayBeOnCrease = isOnCrease(grid.u, p.x) || isOnCrease(grid.v, p.y);
+      const auto [it, isNew] =
+          known.emplace(std::tuple(p.x, p.y, mayBeOnCrease ? &cell : nullptr), t.points.size());
+      if (isNew) {
+        t.points.append(p);
+        t.mayBeOnCrease.push_back(mayBeOnCrease);
+      }
+      if (i % 3 == 0) t.triangles.push_back(3);
+      t.triangles.push_back(it->second);
     }
-    if (i % 3 == 0) t.triangles.push_back(3);
-    t.triangles.push_back(it->second);
-  }
   return t;
 }
 

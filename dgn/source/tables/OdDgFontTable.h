@@ -16,6 +16,7 @@ class OdDgFontTableRecord : public OdDgTableRecord {
   void setNumber(uint32_t number) { setEntryId(number); }
   ODDG_VALUE(Kind, Type, kind_)  // told by the number of a font that has one
   OdString getLinkedText() const { return getStringLinkage(41); }  // means nothing to us
+  void setLinkedText(const OdString& text) { setStringLinkage(41, text); }
   // Lets a text be drawn in this font. Only typefaces can be bold or italic.
   void setFontOf(OdGiTextStyle& style, bool bold, bool italic) const;
 

@@ -47,14 +47,15 @@ OdString colorText(const OdDgDatabase* database, uint32_t index) {
 void OdDgLevelTableRecord::Symbology::fields(OdDgFiler& f) {
   SymbologyRecord written = *this;
   if (!f.reading() && color < 256 && extendedColor > 255) extendedColor = color;
-  if (!f.reading() && color > 255 && isValidColorIndex(f.database(), color)) {
+  if (!f.reading() && color > 255 && color < kDgByCell) {
     const uint32_t entry = color & 0xFFFFFF00;
-    if ((extendedColor & 0xFFFFFF00) != entry) {
+    const bool isUnchanged = (extendedColor & 0xFFFFFF00) == entry;
+    if (!isUnchanged && isValidColorIndex(f.database(), color)) {
       const OdCmColor c = getColorByIndex(f.database(), color);
       extendedColor = entry + uint32_t(nearestColorIndex(getColorPalette(f.database()).data(),
                                                          c.red(), c.green(), c.blue()));
     }
-    written.color = extendedColor & 0xFF;
+    if ((extendedColor & 0xFFFFFF00) == entry) written.color = extendedColor & 0xFF;
   }
   f.symbology(written);
   f.u32(extendedColor);
@@ -117,7 +118,15 @@ void OdDgLevelTableRecord::setDisplayPriority(int priority) {
   displayPriority_ = std::clamp(priority, -500, 500) * 1000;
 }
 
+// The levels of a reference number colours and line styles as the referenced design does, and keep
+// the names that it gave them.
+bool OdDgLevelTableRecord::isOfReference() const {
+  const auto table = OdDgLevelTable::cast(ownerId().openElement());
+  return table && table->hasReferenceAttachment();
+}
+
 void OdDgLevelTableRecord::prepareAttachedData() {
+  if (isOfReference()) return;
   auto keep = [this](uint32_t id, const OdString& text) {
     if (getStringLinkage(id) != text) setStringLinkage(id, text);
   };
@@ -259,6 +268,7 @@ void OdDgLevelTableRecord::removeEntryAt(size_t index) {
 
 void OdDgLevelTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
   OdDgTableRecord::copySymbologyTo(v);
+  if (isOfReference()) return;
   v.lineStyle(element_.lineStyle);
   v.color(element_.color);
   if (getUseOverrideLineStyleFlag()) v.lineStyle(override_.lineStyle);

@@ -92,6 +92,7 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   void prepareAttachedData() override;
 
  private:
+  bool isOfReference() const;
   struct Material {
     OdString qualifier, name;
     OdDgElementId id;

@@ -54,16 +54,18 @@ OdDgElementId OdDgView::getModelId() const {
                                                 : OdDgElementId();
 }
 
+OdSmartPtr<OdDgLevelMask> OdDgView::findLevelMask() const {
+  if (!pushedMasks_.empty()) return pushedMasks_.back().open<OdDgLevelMask>();
+  for (OdDgElementId id : components()->ids())
+    if (const auto mask = id.open<OdDgLevelMask>();
+        mask && mask->getReferenceAttachmentId().isNull())
+      return mask;
+  return nullptr;
+}
+
 bool OdDgView::isLevelVisible(const OdDgLevelTableRecord& level) const {
-  OdDgElementPtr mask;
-  if (!pushedMasks_.empty()) {
-    mask = pushedMasks_.back().openElement();
-  } else {
-    for (OdDgElementId id : components()->ids())
-      if (!mask) mask = id.openElement();
-  }
-  return !mask || mask->isA() != OdDgLevelMask::rxClass() ||
-         static_cast<OdDgLevelMask&>(*mask).getLevelIsVisible(level.getEntryId());
+  const auto mask = findLevelMask();
+  return !mask || mask->getLevelIsVisible(level.getEntryId());
 }
 
 OdDgElementId OdDgView::dependency(uint16_t applicationValue) const {

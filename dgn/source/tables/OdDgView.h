@@ -8,6 +8,7 @@
 #include "dgn/source/elements/OdDgAccessors.h"
 #include "dgn/source/tables/OdDgViewGeometry.h"
 
+class OdDgLevelMask;
 class OdDgLevelTableRecord;
 class OdDgModel;
 
@@ -84,7 +85,9 @@ class OdDgView : public OdDgElement,
   OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
     return createChildIterator(atBeginning, skipErased);
   }
-  // By the pushed mask or the view's first one. A view without masks shows every level.
+  // The pushed one, or the view's first for the levels of its own design; may be null.
+  OdSmartPtr<OdDgLevelMask> findLevelMask() const;
+  // A view without a mask shows every level.
   bool isLevelVisible(const OdDgLevelTableRecord& level) const;
   // A reference is drawn with a mask of its own.
   void pushLevelMask(OdDgElementId mask) const { pushedMasks_.push_back(mask); }

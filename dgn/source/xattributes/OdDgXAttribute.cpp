@@ -51,25 +51,26 @@ void OdDgXAttributeSet::fields(OdDgFiler& f) {
   f.u32(header_[1]);
   f.u32(header_[2]);
   f.u64(ownerId);
-  OdDgFiler body = f.reading() ? OdDgFiler(f.in().part(size)) : f;
+  const uint64_t next = f.tell() + size;
   uint64_t count = entries_.size();
-  body.u32(count);
-  body.list(entries_, count, 16, [&body](XAttributeSetEntry& e) {
-    body.u32(e.handlerId);
-    body.u32(e.xAttributeId);
+  f.u32(count);
+  f.list(entries_, count, 16, [&f](XAttributeSetEntry& e) {
+    f.u32(e.handlerId);
+    f.u32(e.xAttributeId);
     uint32_t length = uint32_t(e.payload.size()) | (e.flag ? 0x80000000 : 0);
-    body.u32(length);
-    body.u32(e.preserved);
-    if (body.reading()) {
+    f.u32(length);
+    f.u32(e.preserved);
+    if (f.reading()) {
       e.flag = length >> 31;
       length &= 0x7FFFFFFF;
-      const uint8_t* bytes = body.in().take(length);
+      const uint8_t* bytes = f.in().take(length);
       e.payload.resize(int(length));
       std::copy(bytes, bytes + length, e.payload.begin());
     } else {
-      body.out().put(e.payload.getPtr(), size_t(e.payload.size()));
+      f.out().put(e.payload.getPtr(), size_t(e.payload.size()));
     }
   });
+  if (f.reading()) f.in().seek(std::min(next, f.in().size()));
 }
 
 uint32_t OdDgXAttributeSet::nextXAttributeId(uint32_t handlerId) const {

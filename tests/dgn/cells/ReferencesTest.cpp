@@ -197,12 +197,12 @@ TEST_F(References, AreClippedByPointsAndElements) {
   EXPECT_TRUE(
       (boundary.inverseBlockTransform * OdGePoint3d(boundary.points[2])).isEqualTo({60, 10, 0}));
 
-  // The whole plane of an old file is no boundary.
+  // The largest number of old files means the whole plane there; designs of V8 are that large.
   attachment->removeLinkages(OdDgDependencyLinkage::kPrimaryId);
   const double far = INT32_MAX * model->convertUORsToWorkingUnits(1);
   attachment->setClipPointsCount(4);
   for (int i = 0; i < 4; ++i) attachment->setClipPoint(i, {i % 3 ? far : -far, i > 1 ? far : -far});
-  EXPECT_FALSE(buildReferenceClip(*attachment, boundary));
+  EXPECT_TRUE(buildReferenceClip(*attachment, boundary));
 }
 
 // A sheet that shows a plan: a line of 3 on the default level, a construction of 5 on "Walls".

@@ -97,11 +97,11 @@ TEST_F(Device, FitsTheModelOnThePrintablePaper) {
   EXPECT_NEAR(clip.bottom - clip.top, 500, 2);
 }
 
-TEST_F(Device, LaysTheViewsOfReferencesByACompleteOrderOrElseByTheirKeys) {
+TEST_F(Device, LaysTheViewsOfReferencesByTheirKeysAndThoseOfOneKeyByTheStoredOrder) {
   const auto plan = model.open<OdDgModel>(kOdDgForWrite);
   plan->set3dFlag(false);
   std::map<char, OdDgElementPtr> named{{'m', plan}};
-  for (const auto& [name, key] : {std::pair{'a', 2}, {'b', -1}, {'c', 1}}) {
+  for (const auto& [name, key] : {std::pair{'a', 1}, {'b', -1}, {'c', 1}}) {
     const auto reference = OdDgReferenceAttachmentHeader::createObject();
     constexpr uint64_t kKeyAt = 28;  // only files tell it
     OdByteWriter fields;
@@ -114,7 +114,7 @@ TEST_F(Device, LaysTheViewsOfReferencesByACompleteOrderOrElseByTheirKeys) {
     named[name] = reference;
   }
   const std::pair<std::string, std::string> cases[] = {
-      {"", "bmca"}, {"camb", "camb"}, {"abc", "bmca"}, {"am", "bmca"}};
+      {"", "bmac"}, {"camb", "bmca"}, {"abc", "bmac"}};
   for (const auto& [listed, expected] : cases) {
     const auto order = OdDgReferenceOrder::createObject();
     for (char name : listed)
@@ -179,7 +179,7 @@ TEST_F(Device, PlotsASheetToItsBorder) {
   design()->applyPlotSettings(clip, *device, *database, 254);
   const OdGsCamera& c = shown().camera;
   EXPECT_THAT((std::vector{c.target.x, c.target.y, c.fieldWidth, c.fieldHeight}),
-              isNear({27, 44, 18, 8}));
+              isNear({17, 24, 18, 8}));
 }
 
 TEST_F(Device, ZoomsToTheModelAsItsViewSeesIt) {

@@ -1,5 +1,5 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
@@ -109,9 +109,13 @@ TEST_F(DisplayOrder, ReferencesLieAsTheirOrderSays) {
   setReferenceOrder({b, {}, a});
   EXPECT_EQ(order(), (Ids{b, line, a, c}));
   const OdDgElementId high = add(1), low = add(-1);
-  EXPECT_EQ(order(), (Ids{low, b, line, a, c, high}));
-  setReferenceOrder({c, {}});  // too short to count beside priorities
-  EXPECT_EQ(order(), (Ids{low, line, a, b, c, high}));
+  EXPECT_EQ(order(), (Ids{b, low, line, high, a, c})) << "the elements are one entry";
+  for (const auto& [id, priority] : {std::pair(a, -5), std::pair(c, -7)}) {
+    const auto attachment = id.open<OdDgReferenceAttachmentHeader>(kOdDgForWrite);
+    attachment->setDisplayFlag(true);
+    attachment->setAttachmentKey(priority);
+  }
+  EXPECT_EQ(order(), (Ids{c, a, b, low, line, high}));
 }
 
 TEST_F(DisplayOrder, APenTableMayGivePriorities) {
@@ -188,7 +192,12 @@ TEST_F(DisplayOrder, LosesNothingOfRealDesigns) {
     design->readFile(path);
     design->getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& real) {
       std::multiset<OdGiId> asked;
-      for (const OdDgDisplayArrayItem& item : buildDisplayArray(real).items) asked.insert(item.id);
+      const OdDgModelDisplay display = buildDisplayArray(real);
+      for (const auto* items : {&display.below, &display.items, &display.above})
+        for (const OdDgDisplayArrayItem& item : *items) asked.insert(item.id);
+      const OdDgOrderedReferences references = orderReferences(real);
+      for (const auto* side : {&references.before, &references.after})
+        for (const OdDgOrderedReference& reference : *side) asked.insert(reference.id);
       const std::function<void(const OdDgGraphicsElement&)> check =
           [&](const OdDgGraphicsElement& e) {
             if (!asked.count(e.elementId()) && e.getElementType() == OdDgType::kCell)

@@ -46,7 +46,7 @@ TEST_F(FlatModel, DamagedUnitsReadAsThoseOfANewModel) {
   EXPECT_EQ(read->getUnitConversionFactor(kMasterUnits, kSubUnits), 1000);
 }
 
-TEST_F(FlatModel, ASheetTurnsAboutItsScaledOriginAndComesBackFromAFile) {
+TEST_F(FlatModel, ASheetTurnsAboutItsOriginAndComesBackFromAFile) {
   const auto made = OdDgSheetModel::createObject();
   made->setName("Sheet");
   database->getModelTable()->add(made);
@@ -64,9 +64,9 @@ TEST_F(FlatModel, ASheetTurnsAboutItsScaledOriginAndComesBackFromAFile) {
   EXPECT_EQ(sheet->getSheetSizeName(), "ISO A4");
   EXPECT_EQ(sheet->getSheetNumber(), 7u);
   EXPECT_TRUE(sheet->hasVisiblePrintArea());
-  EXPECT_TRUE(sheet->getSheetBoundary()[0].isEqualTo({10, 20, 0}));
-  EXPECT_TRUE(sheet->getSheetBoundary()[2].isEqualTo({7.5, 22.97, 0}));
-  EXPECT_TRUE(sheet->getSheetPrintArea()[2].isEqualTo({7.9, 22.97, 0}));
+  EXPECT_TRUE(sheet->getSheetBoundary()[0].isEqualTo({1, 2, 0}));
+  EXPECT_TRUE(sheet->getSheetBoundary()[2].isEqualTo({-1.5, 4.97, 0}));
+  EXPECT_TRUE(sheet->getSheetPrintArea()[2].isEqualTo({-1.1, 4.97, 0}));
 }
 
 TEST_F(FlatModel, KeepsItsFrameAndBackgroundWhereFilesHaveThem) {

@@ -60,9 +60,9 @@ TEST_F(Rendering, ATakenEntryIdGivesWayToAFreeOne) {
     table->add(style);
     given.push_back(style->getEntryId());
   }
-  EXPECT_EQ(given, (std::vector<uint32_t>{3, 1, 4, 0}));
+  EXPECT_EQ(given, (std::vector<uint32_t>{3, 1, 4, 5}));
   const OdDgDisplayStyleTablePtr copy = table->clone();
-  EXPECT_EQ(copy->getAt(0u).open<OdDgDisplayStyleTableRecord>()->getName(), "3");
+  EXPECT_EQ(copy->getAt(5u).open<OdDgDisplayStyleTableRecord>()->getName(), "3");
   const OdDgDisplayStyleTableRecordPtr twin = table->getAt(3u).openElement()->clone();
   EXPECT_THROW(table->add(twin), OdError);
 }
@@ -167,6 +167,31 @@ TEST_F(Rendering, AnImageIsWrappedAroundASweptProfile) {
   EXPECT_TRUE(covered(OdDgMaterialPlacement::kMaster, true).isEqualTo({5, 4, 0}));
   EXPECT_TRUE(covered(OdDgMaterialPlacement::kRelative, true).isEqualTo({1, 1, 0}));
   EXPECT_TRUE(covered(OdDgMaterialPlacement::kMaster, false).isZeroLength());
+}
+
+// The least that the normal at a corner has of its face's own.
+struct NormalsOfFaces : OdGiGeometrySimplifier {
+  double least = 1;
+  void shellOut(int, const OdGePoint3d* points, int size, const int* faces, const OdGiEdgeData*,
+                const OdGiFaceData*, const OdGiVertexData* data) override {
+    for (const int* face = faces; face < faces + size; face += 4) {
+      const OdGePoint3d& first = points[face[1]];
+      const OdGeVector3d own = (points[face[2]] - first).cross(points[face[3]] - first).normal();
+      for (int i = 1; i < 4; ++i) least = std::min(least, own.dot(data->normals[size_t(face[i])]));
+    }
+  }
+};
+
+TEST_F(Rendering, BothSidesOfAFoldHaveTheirOwnNormals) {
+  const auto roof = OdDgBSplineSurface::createObject();
+  const OdGePoint3dArray poles{{0, 0, 0}, {1, 0, 1}, {2, 0, 0}, {0, 1, 0}, {1, 1, 1}, {2, 1, 0}};
+  ASSERT_EQ(roof->setNurbsData({2, 3, false, {}}, {2, 2, false, {}}, poles, {}), eOk);
+  for (const bool isTrimmed : {false, true}) {
+    if (isTrimmed) roof->addBoundary({{0.3, 0.2}, {0.7, 0.3}, {0.6, 0.8}});
+    NormalsOfFaces sink;
+    OdGiBaseVectorizer(sink).draw(*roof);
+    EXPECT_GT(sink.least, 0.99);
+  }
 }
 
 TEST_F(Rendering, AMaterialTellsTheMapsThatAreOn) {

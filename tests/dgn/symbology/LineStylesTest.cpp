@@ -299,7 +299,7 @@ TEST_F(LineStylesTest, ComeFromResourceFilesToo) {
   };
   write(resourceFile(10));
   database->getHostAppServices().setSymbolResourceFiles(QStringList{path});
-  database->getHostAppServices().releaseRscLineStyleMap();
+  database->getHostAppServices().releaseSymbolResources();
   const auto table = database->getLineStyleTable();
   const auto hedge = table->getRscLineStyle("Hedge");
   ASSERT_TRUE(hedge);

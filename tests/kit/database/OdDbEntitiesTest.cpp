@@ -348,6 +348,29 @@ TEST_F(Entities, DimensionsAreDrawn) {
   EXPECT_NEAR(angle->measurement(), 3 * kPi / 4, 1e-9);
 }
 
+TEST_F(Entities, DimensionsShowFlippedArrowsAndFrames) {
+  auto d = add<OdDbRotatedDimension>();
+  d->setXLine2Point({10, 0, 0});
+  d->setDimLinePoint({0, 3, 0});
+  const auto drawn = [&] {
+    std::pair<int, double> lines;  // how many, and how far they reach to the left
+    d->recomputeDimBlock();
+    d->dimBlockId().get<OdDbBlockTableRecord>()->forEachEntity([&](const OdDbEntity& e) {
+      if (auto l = OdDbLine::cast(&e))
+        lines = {lines.first + 1, std::min({lines.second, l->startPoint().x, l->endPoint().x})};
+    });
+    return lines;
+  };
+  const auto [usual, left] = drawn();
+  EXPECT_NEAR(left, 0, 1e-9);
+  d->setArrowFlipped(false, true);
+  const double arrow = d->dimVars().DIMASZ;
+  EXPECT_EQ(drawn().first, usual + 1);
+  EXPECT_NEAR(drawn().second, -2 * arrow, 1e-9);
+  d->setDimVar(&OdDbDimVars::DIMGAP, -0.1);
+  EXPECT_EQ(drawn().first, usual + 5);
+}
+
 // As other programs label the same lengths.
 TEST_F(Entities, LabelsOfDimensionsNameFeetInchesAndASecondUnit) {
   const struct {
@@ -363,7 +386,15 @@ TEST_F(Entities, LabelsOfDimensionsNameFeetInchesAndASecondUnit) {
     vars.DIMZIN = c.zeros;
     EXPECT_EQ(odDbFormatLength(c.length, vars), c.text);
   }
-  vars.DIMFRAC = 0;
+  vars = OdDbDimVars();
+  vars.DIMDEC = 2;
+  EXPECT_EQ(odDbFormatLength(0.125, vars), "0.13");  // halves go up
+  EXPECT_EQ(odDbFormatLength(1.005, vars), "1.01");  // though the nearest number is below
+  vars.DIMAUNIT = 1;
+  vars.DIMADEC = 2;
+  EXPECT_EQ(odDbFormatAngle(29.9999 * kPi / 180, vars), "30%%d0'");
+  vars.DIMLUNIT = 4;
+  vars.DIMDEC = 4;
   vars.DIMTFAC = 0.71;
   EXPECT_EQ(odDbFormatLength(144.625, vars), "12'-0{\\H0.71x;\\S5/8;}\"");
 

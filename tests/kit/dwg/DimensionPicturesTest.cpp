@@ -3,6 +3,7 @@
 
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbDimensionUse.h"
 #include "kit/database/OdDbMText.h"
 #include "tests/kit/dwg/SavedDrawing.h"
 
@@ -83,6 +84,15 @@ TEST_F(DimensionPictures, LookAsOtherProgramsDrawThem) {
     EXPECT_EQ(kinds[r.kind].all, r.all) << r.kind;
     EXPECT_GE(kinds[r.kind].right, r.right) << r.kind;
   }
+}
+
+// Their text style has a height, which the scale of the other sizes leaves alone.
+TEST_F(DimensionPictures, LettersAreAsTallAsTheirTextStyleSays) {
+  REQUIRE_SAMPLE(path, "dwg/r2004-hatches.dwg");
+  const OdDbDatabasePtr drawing = open(path);
+  const double drawn = pictureOf(*all<OdDbDimension>(*drawing)[0]).textHeight;
+  const OdDbDimVars usual = OdDbDimensionUse(*drawing).usualVars();
+  EXPECT_NEAR(usual.DIMTXT * usual.DIMSCALE, drawn, 1e-6);
 }
 
 }  // namespace

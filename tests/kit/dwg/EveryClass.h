@@ -174,7 +174,7 @@ inline void EveryClass::fill() {
   family.angle = 0.5;
   family.offset = {0.25, 1};
   family.dashes = {1, -0.5};
-  hatch->setPattern(OdDbHatch::kUserDefined, "OWN", 0, 1, {family});
+  hatch->setPattern(OdDbHatch::kCustomDefined, "OWN", 0, 1, {family});
   OdDbHatch::Loop loop;
   loop.type = OdDbHatch::kExternal | OdDbHatch::kPolyline;
   loop.vertices = {{{0, 0}, 0}, {{4, 0}, 1}, {{4, 4}, 0}};

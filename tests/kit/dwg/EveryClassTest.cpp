@@ -1,6 +1,7 @@
 // The fields of all entities must be equal after every way through a file.
 #include "tests/kit/dwg/EveryClass.h"
 
+#include <QRegularExpression>
 #include <map>
 
 #include "kit/dxf/DxfFieldWriter.h"
@@ -24,9 +25,11 @@ class SavedFields : public EveryClass {
       out.putText(8, e.layer());
       o.fields(out);
       out.flush();
-      content[o.handle()] =
-          withoutLastDigits(QString::fromUtf8(reinterpret_cast<const char*>(stream.bytes().data()),
-                                              static_cast<int>(stream.bytes().size())));
+      // Not every file has styles for its views.
+      QString groups = QString::fromUtf8(reinterpret_cast<const char*>(stream.bytes().data()),
+                                         static_cast<int>(stream.bytes().size()));
+      groups.remove(QRegularExpression("348\r\n[0-9A-F]+\r\n"));
+      content[o.handle()] = withoutLastDigits(groups);
     }
     return content;
   }

@@ -94,4 +94,30 @@ TEST(Materials, VisualStylesAreWrittenAsOthersDo) {
   }
 }
 
+// Every drawing gets one; its data as other programs write them.
+TEST(Materials, TheUsualTableStyleIsThatOfOthers) {
+  odDbInitialize();
+  odDwgInitialize();
+  for (const auto& [sample, version, unit] :
+       {std::tuple("r2007.dwg", OdDb::kR2007, OdDbDatabase::kEnglish),
+        std::tuple("r2018.dwg", OdDb::kR2018, OdDbDatabase::kMetric)}) {
+    SCOPED_TRACE(sample);
+    REQUIRE_SAMPLE(path, sample);
+    OdFileBuf theirs(path, QIODevice::ReadOnly);
+    OdMemoryStream ours;
+    OdDbDatabase::create(unit)->writeFile(&ours, OdDb::kDwg, version);
+    std::vector<std::vector<uint8_t>> data;
+    for (OdStreamBuf* file :
+         {static_cast<OdStreamBuf*>(&theirs), static_cast<OdStreamBuf*>(&ours)}) {
+      const OdDbDatabasePtr drawing = odNew<OdDbDatabase>();
+      drawing->readFile(file);
+      const auto* style =
+          drawing->dictionaryNamed("ACAD_TABLESTYLE")->getAt("Standard").get<OdDbProxyObject>();
+      ASSERT_TRUE(style);
+      data.push_back(style->foreign()->data);
+    }
+    EXPECT_EQ(data[0], data[1]);
+  }
+}
+
 }  // namespace

@@ -331,7 +331,7 @@ TEST_F(OdDwgReader, refusesByName) {
   Bytes encrypted = save(*db, OdDb::kR2010);
   encrypted[0x18] = 1;
   EXPECT_THAT(refusal(encrypted), testing::HasSubstr("encrypted"));
-  for (OdDb::DwgVersion release : {OdDb::kR9, OdDb::kR14Beta})
+  for (OdDb::DwgVersion release : {OdDb::kR10, OdDb::kR14Beta})
     EXPECT_THROW(save(*db, release), OdError);
 }
 

@@ -124,12 +124,28 @@ TEST_F(R12Saving, headerAndFramesAreThoseOfARealFile) {
   EXPECT_EQ(all<OdDb2dPolyline>(*again).size(), 1u);
 }
 
+TEST_F(R12Saving, recordsWithoutANameCountToo) {
+  OdDbSymbolTable& styles = *db->table(OdDbFields::kTextStyles);
+  for (const char* file : {"signs.shx", "arrows.shx"}) {
+    const auto style = odNew<OdDbTextStyleTableRecord>();
+    style->setIsShapeFile(true);
+    style->setFileName(file);
+    styles.append(db->addObject(style, styles.objectId()));
+  }
+  const auto text = add<OdDbText>();
+  text->setTextStyle(db->recordNamed(OdDbFields::kTextStyles, "Notes"));
+  const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR12);
+  EXPECT_EQ(again->getOdDbObjectId(text->handle()).get<OdDbText>()->textStyle(),
+            again->table(OdDbFields::kTextStyles)->getAt("Notes"));
+}
+
 TEST_F(R12Saving, everythingThatTheReleaseCanHoldComesBack) {
   const auto* layer =
       db->recordNamed(OdDbFields::kLayers, "A layer with a name of more than 31 letters")
           .get<OdDbLayerTableRecord>();
   add<OdDbPoint>()->setLayer(layer->objectId());
   all<OdDbShape>(*db).front()->name = "130";
+  all<OdDbRotatedDimension>(*db).front()->setTextPosition({3, 4, 7});
   const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR12);
   EXPECT_TRUE(again->table(OdDbFields::kLayers)->has(layer->getName().left(31)));
   again->table(OdDbFields::kLayers)

@@ -4,6 +4,7 @@
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbIdMapping.h"
+#include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbRecords.h"
 #include "tests/kit/dwg/SavedDrawing.h"
 
@@ -32,6 +33,26 @@ TEST_F(Xref, OnlyThePathIsSaved) {
   ASSERT_EQ(xref.entities().size(), 2u);
   EXPECT_EQ(xref.entities()[0].get<OdDbLine>()->layer(), "plan$0$Walls");
   EXPECT_EQ(xref.entities()[1].get<OdDbLine>()->layerId(), db->getLayerZeroId());
+}
+
+TEST_F(Xref, AMeshComesWithItsPointsAndFaces) {
+  const OdDbDatabasePtr source = OdDbDatabase::create();
+  const auto mesh = odNew<OdDbPolyFaceMesh>();
+  modelOf(*source).appendOdDbEntity(mesh);
+  mesh->points = {{0, 0, 0}, {4, 0, 0}, {0, 3, 0}};
+  const auto look = odNew<OdDbFaceRecord>();
+  look->setLayer(source->recordNamed(OdDbFields::kLayers, "Walls"));
+  mesh->setFaceLook(*look);
+  mesh->appendLoop(std::array{1, 2, -3}.data(), 3);
+
+  OdDbIdMapping(*db, "x$0$").cloneEntities(modelOf(*source).entities(), modelOf(*db));
+  const OdDbPolyFaceMesh& copy = *all<OdDbPolyFaceMesh>(*db).at(0);
+  EXPECT_EQ(copy.points, mesh->points);
+  copy.forEachLoop([](const OdDbPolyFaceMesh::Loop& face) {
+    EXPECT_EQ(std::vector<int>(face.corners, face.corners + face.size),
+              (std::vector<int>{1, 2, -3}));
+    EXPECT_EQ(face.look.layer(), "x$0$Walls");
+  });
 }
 
 // Blocks with attributes, dimensions, hatches, multileaders, solids, a block that holds itself.

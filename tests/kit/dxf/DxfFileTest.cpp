@@ -178,8 +178,7 @@ TEST_F(DxfFile, MendsWhatOtherProgramsWrite) {
       {"a reference has no size", "INSERT|2|B|41|0|42|2|43|0",
        as<OdDbBlockReference>([](auto& r) { return r.scaleFactors() == OdGeScale3d(1, 2, 1); })},
       {"colour and line type stand behind the mark of the class",
-       "LINE|8|Pipes|100|AcDbLine|62|3|6|HIDDEN|10|1",
-       as<OdDbLine>([](auto& l) {
+       "LINE|8|Pipes|100|AcDbLine|62|3|6|HIDDEN|10|1", as<OdDbLine>([](auto& l) {
          return l.layer() == "Pipes" && l.color().colorIndex() == 3 && l.linetype() == "HIDDEN";
        })},
       {"colour and weight that don't exist", "LINE|62|300|370|33",
@@ -335,12 +334,13 @@ OdDbDatabasePtr smallDrawing() {
 
 TEST_F(DxfFile, BinaryFileHoldsTheSame) {
   const OdDbDatabasePtr db = smallDrawing();
+  const auto text = write(*db, OdDb::kR2010);  // which also dates the drawing
   OdMemoryStream out;
   dxfWriteBinary(*db, &out, OdDb::kR2010);
   const OdDbDatabasePtr back = odNew<OdDbDatabase>();
   back->readFile(&out);
   EXPECT_TRUE(back->messages.empty());
-  EXPECT_TRUE(write(*back, OdDb::kR2010) == write(*db, OdDb::kR2010));
+  EXPECT_TRUE(write(*back, OdDb::kR2010) == text);
 
   const QByteArray bytes(reinterpret_cast<const char*>(out.bytes().data()),
                          int(out.bytes().size()));

@@ -4,6 +4,7 @@
 
 #include <QTemporaryDir>
 
+#include "kit/runtime/OdFolderLists.h"
 #include "kit/runtime/OdRxDictionary.h"
 #include "kit/runtime/OdRxSystemServices.h"
 #include "kit/runtime/OdTimeStamp.h"
@@ -116,6 +117,13 @@ TEST(SystemServices, FindsFilesOfOtherMachines) {
   EXPECT_EQ(odFindFile(file.toUpper().replace("GROUND", "ground"), {}), file);
   EXPECT_EQ(odFindFile("Xrefs\\Plans", dir.path()), "");
   EXPECT_EQ(odFindFile("ground.dwg", dir.path()), "");
+  {
+    const OdFolderLists once;
+    EXPECT_EQ(odFindFile("xrefs/plans/roof.dwg", dir.path()), "");
+    QFile(dir.filePath("Xrefs/Plans/Roof.dwg")).open(QIODevice::WriteOnly);
+    EXPECT_EQ(odFindFile("xrefs/plans/roof.dwg", dir.path()), "") << "they were listed before";
+  }
+  EXPECT_NE(odFindFile("xrefs/plans/roof.dwg", dir.path()), "");
   EXPECT_THROW(OdRxSystemServices().createFile(dir.path()), OdError_FileException);
 }
 

@@ -1,24 +1,15 @@
 // The views of a device that shows a model.
 #include <numeric>
 
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/gs/OdDgDeviceSetup.h"
-#include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/graphics/OdAbstractViewPE.h"
 
 namespace {
-
-void freezeLevels(const OdDgView& view, OdGsView& in) {
-  for (OdDgElementId id : view.components()->ids()) {
-    const auto mask = id.open<OdDgLevelMask>();
-    if (mask && mask->getReferenceAttachmentId().isNull())
-      return mask->freezeHiddenLevels(&in, *view.database()->getLevelTable());
-  }
-}
 
 // Contexts for plotting tell weights in 1/100 mm, the others in pixels.
 void setupWeights(OdGsView::Settings& view, OdGiContextForDgDatabase& context) {
@@ -70,9 +61,9 @@ void addReferenceViews(OdGsDeviceForDgModel& device, const OdDgModel& model, OdD
     own->add(reference, device.getGsModel());
     if (view) device.addLinkReactor(view, own);
   };
-  const OdDgOrderedReferences references = orderReferenceViews(model);
-  for (OdDgElementId id : references.before) add(id, device.numViews() - 1);
-  for (OdDgElementId id : references.after) add(id, device.numViews());
+  const OdDgOrderedReferences references = orderReferences(model);
+  for (const auto& below : references.before) add(below.id, device.numViews() - 1);
+  for (const auto& above : references.after) add(above.id, device.numViews());
 }
 
 }  // namespace
@@ -93,7 +84,8 @@ OdGsDeviceForDgModelPtr setupModelViews(OdDgElementId modelId, OdDgElementId vie
   if (view) {
     OdAbstractViewPE::cast(main)->setView(*main, *view);
     main->settings.viewportObject = viewId;
-    freezeLevels(*view, *main);
+    if (const auto mask = view->findLevelMask())
+      mask->freezeHiddenLevels(main.get(), *view->database()->getLevelTable());
     helper->addLinkReactor(view, main);
   }
   context.referencesHaveOwnViews = main->settings.isPlain2d && !(view && isCutBySection(*view));

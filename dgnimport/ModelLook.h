@@ -1,0 +1,63 @@
+// How a model is seen: by the view that the import follows and, where references lead to it, as
+// they show it.
+#pragma once
+
+#include <map>
+#include <optional>
+
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/tables/OdDgView.h"
+
+class OdDgGraphicsElement;
+
+namespace TD_DGN_IMPORT {
+
+using LevelVisibility = std::map<uint32_t, bool>;  // by entry id
+
+// What views switch on and off in elements.
+enum ViewSwitch : uint32_t {
+  kConstructions = 1,
+  kDimensions = 2,
+  kTags = 4,
+  kTexts = 8,
+  kFills = 16,
+  kPatterns = 32,  // and gradients
+  kTransparency = 64,
+  kLevelSymbology = 128,  // what levels say in place of their elements
+};
+// Those that the element, without its components, obeys. It isn't seen at all where one of the
+// first kind is off.
+uint32_t switchesThatHide(const OdDgElement& element);
+uint32_t switchesOf(const OdDgElement& element);
+
+// By how many percent a reference shows its colours darker and paler.
+struct ColorAdjustment {
+  int value = 0, saturation = 0;
+  bool changesAnything() const { return value || saturation; }
+  uint32_t appliedTo(uint32_t color) const;  // three bytes, in any order
+};
+
+struct ModelLook {
+  OdDgViewPtr view;  // with the flags of the references; may be null
+  std::optional<LevelVisibility> levelMask;
+  OdDgShownLevels ownLevels;  // those that a reference shows in another look than their design
+  std::optional<double> lineStyleScale;  // in place of that of the elements' model
+  double builtInLineStyleScale = 1;      // of the styles 1 to 7, whatever the model says
+  ColorAdjustment colors;
+  // Only what has this display priority among the model's references, see OrderedReferences.h.
+  std::optional<int64_t> part;
+
+  // The depths that sections show of the model: from where to where along a direction.
+  struct Cut {
+    OdGeVector3d along;
+    double from, to;
+  };
+  std::vector<Cut> cuts;
+  bool isCutAway(const OdDgElement& element) const;
+
+  uint32_t switches() const;  // those that are on; without a view all but the level symbology
+  bool shows(ViewSwitch what) const { return switches() & what; }
+  bool isLevelVisible(uint32_t entryId) const;  // levels that the mask doesn't know are
+};
+
+}  // namespace TD_DGN_IMPORT

@@ -1,0 +1,110 @@
+// Dimensions and leaders with settings of their own, for a host that has one set for all.
+#include "host/entities/RDimensionEntity.h"
+#include "tests/plugin/Import.h"
+
+namespace {
+
+// 12 units long, with variables of its own: "271 1070 1" for one decimal.
+QString dimension(const QStringList& variables, const QString& text = {}) {
+  QString own;
+  for (const QString& v : variables)
+    own += "1070 " + v.section(' ', 0, 0) + '\n' + v.section(' ', 1) + '\n';
+  return "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n10 12\n20 5\n70 1\n1 " + text +
+         "\n100 AcDbAlignedDimension\n13 0\n23 0\n14 12\n24 0\n"
+         "1001 ACAD\n1000 DSTYLE\n1002 {\n" +
+         own + "1002 }\n";
+}
+
+QSharedPointer<Imported> drawing(const QString& entities, const QString& blocks = {}) {
+  return Imported::dxf(
+      "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1021\n9 $DIMDEC\n70 6\n0 ENDSEC\n"
+      "0 SECTION\n2 BLOCKS\n" +
+      blocks + "0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + entities + "0 ENDSEC");
+}
+
+TEST(DimensionImport, TheSettingsOfMostDimensionsThatCanBeSeenHold) {
+  const QString hidden = "0 BLOCK\n8 0\n2 Detail\n10 0\n20 0\n" +
+                         dimension({"271 1070 3"}).repeated(4) + "0 ENDBLK\n8 0\n";
+  const QString seen = dimension({"271 1070 1"}).repeated(2) + dimension({"271 1070 2"});
+  const QString insert = "0 INSERT\n8 0\n2 Detail\n10 0\n20 0\n";
+  const auto decimals = [](const Imported& d) {
+    return d.document.getKnownVariable(KV::DIMDEC).toInt();
+  };
+  EXPECT_EQ(decimals(*drawing(seen, hidden)), 1);
+  EXPECT_EQ(decimals(*drawing(seen + insert, hidden)), 3);
+  EXPECT_EQ(decimals(*drawing({}, hidden)), 6);
+}
+
+TEST(DimensionImport, WhatOneOfThemAloneSaysIsInItsLabel) {
+  const QString usual = "271 1070 0";
+  const struct {
+    QStringList variables;
+    const char *text, *label, *shown;
+  } cases[] = {
+      {{}, "", "", "12"},
+      {{"3 1000 <> mm"}, "", "<> mm", "12 mm"},
+      {{"3 1000 <> mm"}, "about <>", "about <> mm", "about 12 mm"},
+      {{"170 1070 1", "143 1040 25.4"}, "", "<> []", "12 [304.80]"},
+      {{"71 1070 1", "47 1040 0.5", "48 1040 0.5", "272 1070 1"}, "", "<>%%p0.5", "12%%p0.5"},
+      // Feet would be read as something else.
+      {{"277 1070 4"}, "<> wide", "1' wide", "1' wide"},
+  };
+  QString all;
+  for (const auto& c : cases) all += dimension(QStringList(c.variables) << usual, c.text);
+  const auto imported = drawing(dimension({usual}).repeated(5) + all);
+  const auto dimensions = imported->all<RDimAlignedEntity>().mid(5);
+  ASSERT_EQ(dimensions.size(), int(std::size(cases)));
+  for (int i = 0; i < dimensions.size(); ++i) {
+    EXPECT_EQ(dimensions[i]->getData().getText(), cases[i].label);
+    EXPECT_EQ(dimensions[i]->getData().getMeasurement(), cases[i].shown);
+  }
+}
+
+TEST(DimensionImport, ColoursOfStylesAreSeen) {
+  const QStringList green{"176 1070 3", "177 1070 3", "178 1070 3"};
+  const QString leader =
+      "0 LEADER\n8 0\n62 %1\n100 AcDbEntity\n100 AcDbLeader\n76 2\n10 0\n20 0\n10 1\n20 1\n"
+      "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 176\n1070 %2\n1002 }\n";
+  const auto imported = drawing(dimension(green) + dimension({green[0]}) + leader.arg(1).arg(3) +
+                                leader.arg(1).arg(0));
+  const auto dimensions = imported->all<RDimAlignedEntity>();
+  ASSERT_EQ(dimensions.size(), 2);
+  EXPECT_EQ(dimensions[0]->getColor(), RColor(0, 255, 0));
+  EXPECT_TRUE(dimensions[1]->getColor().isByLayer());
+  const auto leaders = imported->all<RLeaderEntity>();
+  ASSERT_EQ(leaders.size(), 2);
+  EXPECT_EQ(leaders[0]->getColor(), RColor(0, 255, 0));
+  EXPECT_EQ(leaders[1]->getColor(), RColor(255, 0, 0));
+}
+
+TEST(DimensionImport, NotesHaveTheirArrowAndALineUnderTheirText) {
+  const auto imported = drawing(
+      "0 MULTILEADER\n100 AcDbEntity\n8 0\n100 AcDbMLeader\n300 CONTEXT_DATA{\n41 2\n140 9\n145 1\n"
+      "174 6\n175 6\n290 1\n304 Oak\n12 14\n22 6\n13 1\n23 0\n296 0\n302 LEADER{\n290 1\n291 1\n"
+      "10 10\n20 5\n11 1\n21 0\n90 0\n40 3\n304 LEADER_LINE{\n10 0\n20 0\n91 0\n305 }\n303 }\n"
+      "301 }\n291 1\n172 2\n");
+  const auto leaders = imported->all<RLeaderEntity>();
+  ASSERT_EQ(leaders.size(), 1);
+  const RLeaderData& data = leaders[0]->getData();
+  EXPECT_EQ(data.getDimaszOverride() * data.getDimScale(), 9);
+  ASSERT_EQ(data.countVertices(), 4);
+  expectPoint(data.getVertexAt(2), 13, 5);
+  EXPECT_GT(data.getEndPoint().x, 16);
+  EXPECT_NEAR(data.getEndPoint().y, 5, 1e-9);
+}
+
+// Releases before R13 have no others.
+TEST(DimensionImport, OldDrawingsWriteDimensionsInTheirOwnUnits) {
+  const QString entities = "0 DIMENSION\n8 0\n10 9\n20 5\n70 1\n13 0\n23 0\n14 30.5\n24 0\n";
+  const auto shown = [&](const QString& header) {
+    const auto d = Imported::dxf(
+        "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1009\n9 $LUNITS\n70 4\n"
+        "9 $LUPREC\n70 1\n" +
+        header + "0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + entities + "0 ENDSEC");
+    return d->all<RDimAlignedEntity>().at(0)->getData().getMeasurement();
+  };
+  EXPECT_EQ(shown({}), "2'-6 1/2\"");
+  EXPECT_EQ(shown("9 $DIMDEC\n70 0\n"), "2'-7\"");
+}
+
+}  // namespace
