@@ -40,9 +40,12 @@ std::optional<OdGeEllipArc3d> roundArcOf(const OdGeCurve3d& curve, double tolera
   if (curve.type() != OdGe::kCircArc3d && curve.type() != OdGe::kEllipArc3d) return {};
   const auto& arc = static_cast<const OdGeEllipArc3d&>(curve);
   const double radius = std::fabs(arc.majorRadius());
-  if (!arc.isCircular(tolerance * radius)) return {};
-  return OdGeEllipArc3d(arc.center(), arc.majorAxis(), arc.minorAxis(), arc.majorRadius(),
-                        std::copysign(radius, arc.minorRadius()), arc.startAng(), arc.endAng());
+  if (std::fabs(radius - std::fabs(arc.minorRadius())) > tolerance * radius ||
+      std::fabs(arc.majorAxis().dot(arc.minorAxis())) > tolerance)
+    return {};
+  return OdGeEllipArc3d(arc.center(), arc.majorAxis(), arc.normal().cross(arc.majorAxis()),
+                        arc.majorRadius(), std::copysign(radius, arc.minorRadius()), arc.startAng(),
+                        arc.endAng());
 }
 
 std::optional<DgnPlane> findPlane(const OdGePoint3dArray& points) {

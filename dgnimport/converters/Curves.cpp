@@ -14,7 +14,6 @@
 #include "dgnimport/Symbology.h"
 #include "dgnimport/converters/Fills.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
-#include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbSolid.h"
 
