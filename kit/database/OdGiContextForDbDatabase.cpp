@@ -3,7 +3,9 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDgnLSDraw.h"
+#include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/geometry/OdGeNurbCurve3d.h"
 
 namespace {
 
@@ -23,6 +25,21 @@ struct Linetype : OdGiDrawable {
   }
 };
 
+OdGiPolyline plineOf(const OdDbPolyline& from) {
+  OdGiPolyline line;
+  for (int i = 0; i < from.numVerts(); ++i) {
+    OdGiPolyline::Vertex& v = line.vertices.emplace_back();
+    v.point = from.getPoint2dAt(i);
+    v.bulge = from.getBulgeAt(i);
+    from.getWidthsAt(i, v.startWidth, v.endWidth);
+  }
+  line.closed = from.isClosed();
+  line.normal = from.normal();
+  line.elevation = from.elevation();
+  line.thickness = from.thickness();
+  return line;
+}
+
 struct Entity : OdGiDrawable {
   explicit Entity(const OdDbEntity& of) : entity(of) {}
   const OdDbEntity& entity;
@@ -36,6 +53,8 @@ struct Entity : OdGiDrawable {
     traits.lineWeight = entity.lineWeight();
     traits.linetype = (isByLayer ? layer->linetypeObjectId() : entity.linetypeId()).stub();
     traits.linetypeScale = entity.linetypeScale();
+    if (const auto line = OdDbPolyline::cast(&entity); line && line->hasPlinegen())
+      traits.drawFlags |= traits.kOneLinetypeForPolyline;
     target.setAll(traits);
     if (const auto styles = OdDbDgnLSModifiersPE::cast(&entity))
       styles->applyModifiers(entity, target);
@@ -46,6 +65,18 @@ struct Entity : OdGiDrawable {
     const auto curve = OdDbCurve::cast(&entity);
     const std::unique_ptr<OdGeCurve3d> line = curve ? curve->getGeCurve() : nullptr;
     if (!line) return entity.worldDraw(&draw);
+    if (const auto* arc = dynamic_cast<const OdGeEllipArc3d*>(line.get())) {
+      draw.geometry().ellipArc(*arc);
+      return true;
+    }
+    if (const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(line.get())) {
+      draw.geometry().nurbs(*spline);
+      return true;
+    }
+    if (const auto polyline = OdDbPolyline::cast(&entity)) {
+      draw.geometry().pline(plineOf(*polyline));
+      return true;
+    }
     OdGePoint3dArray points;
     line->samplePoints(draw.deviation(kOdGiCurveDeviation, {}), points);
     const OdGeVector3d normal = entity.normal();

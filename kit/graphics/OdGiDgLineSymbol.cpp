@@ -92,48 +92,62 @@ static OdGeVector3d turned(const OdGeVector3d& along, const OdGeVector3d& normal
   return along;
 }
 
-void OdGiDgLineSymbol::draw(const OdGiCommonDraw& target, const Place& place) const {
+// Where a symbol stands, and how it is stretched along the line.
+struct OdGiDgLineSymbol::Stand {
+  OdGePoint3d origin;
+  OdGeVector3d along;
+  double stretch = 1;
+};
+
+OdGiDgLineSymbol::Stand OdGiDgLineSymbol::onLine(const Place& place, double size) {
+  const uint32_t flags = place.stroke.symbol.flags;
+  Stand stand{place.line.point(place.from), place.line.direction(place.from)};
+  if (flags & Stroke::kAtOrigin) return stand;
+  if (flags & Stroke::kAtEnd)
+    stand.origin -= stand.along * size;
+  else if (flags & Stroke::kAtVertices)
+    stand.along = directionAtCorner(place.line, place.from);
+  return stand;
+}
+
+std::optional<OdGiDgLineSymbol::Stand> OdGiDgLineSymbol::onStroke(const Place& place) {
   const OdGiDgLinePath& line = place.line;
   const Stroke& stroke = place.stroke;
-  const Symbol& symbol = stroke.symbol;
+  const bool isInMiddle = stroke.symbol.strokeMode == Symbol::kAtStrokeMiddle;
+  const double part = isInMiddle ? 0.5 : stroke.symbol.strokeMode == Symbol::kAtStrokeEnd ? 1 : 0;
+  const double at = place.from + (place.to - place.from) * part;
+  if (at < -kGeTol || at > line.length() + kGeTol) return {};
+  Stand stand{line.point(at), line.direction(at)};
+  const OdGePoint3d start = line.point(place.from);
+  const OdGeVector3d chord = line.point(place.to) - start;
+  if (!isInMiddle || stroke.flags & Stroke::kChord) {
+    stand.origin = start + chord * part;
+    if (chord.length() > kGeTol) stand.along = chord.normal();
+  }
+  const double own = stroke.length * place.scale;
+  if (!(stroke.symbol.flags & Stroke::kNotStretched))
+    stand.stretch = place.isOwnLength || own <= kGeTol ? place.stretch : chord.length() / own;
+  return stand;
+}
+
+void OdGiDgLineSymbol::draw(const OdGiCommonDraw& target, const Place& place) const {
+  const Symbol& symbol = place.stroke.symbol;
   if (!extents_.isValidExtents()) return;
   const double size = place.scale / (std::fabs(symbol.scale) > kGeTol ? symbol.scale : 1);
+  const bool isOnStroke = place.to > place.from;
+  const std::optional<Stand> stand = isOnStroke ? onStroke(place) : onLine(place, size);
+  if (!stand) return;
 
-  double at = place.from, stretch = 1;
-  OdGePoint3d origin = line.point(at);
-  OdGeVector3d along = line.direction(at);
-  if (place.to > place.from) {
-    const OdGeVector3d chord = line.point(place.to) - origin;
-    if (symbol.strokeMode == Symbol::kAtStrokeEnd) at = place.to;
-    if (symbol.strokeMode == Symbol::kAtStrokeMiddle) at = (place.from + place.to) / 2;
-    if (at < -kGeTol || at > line.length() + kGeTol) return;
-    if (symbol.strokeMode == Symbol::kAtStrokeMiddle && !(stroke.flags & Stroke::kChord)) {
-      origin = line.point(at);
-      along = line.direction(at);
-    } else {
-      origin += chord * ((at - place.from) / (place.to - place.from));
-      if (chord.length() > kGeTol) along = chord.normal();
-    }
-    const double own = stroke.length * place.scale;
-    if (!(symbol.flags & Stroke::kNotStretched))
-      stretch = place.isOwnLength || own <= kGeTol ? place.stretch : chord.length() / own;
-  } else if (symbol.flags & Stroke::kAtOrigin) {
-  } else if (symbol.flags & Stroke::kAtEnd) {
-    origin -= along * size;
-  } else if (symbol.flags & Stroke::kAtVertices) {
-    along = directionAtCorner(line, at);
-  }
-
-  const OdGeVector3d& normal = line.normal();
-  OdGeVector3d x = turned(along, normal, symbol.flags), y = normal.cross(x);
+  const OdGeVector3d& normal = place.line.normal();
+  OdGeVector3d x = turned(stand->along, normal, symbol.flags), y = normal.cross(x);
   if (y.length() <= kGeTol) y = normal.cross(x = normal.perpVector());
   const OdGeMatrix3d toWorld =
-      OdGeMatrix3d::coordSystem(origin, x, y, normal) *
+      OdGeMatrix3d::coordSystem(stand->origin, x, y, normal) *
       OdGeMatrix3d::rotation(symbol.angle, OdGeVector3d::kZAxis) *
       OdGeMatrix3d::translation(OdGeVector3d(symbol.offset.x, symbol.offset.y, 0) * place.scale) *
-      OdGeMatrix3d::scaling({size * stretch, size, 1});
+      OdGeMatrix3d::scaling({size * stand->stretch, size, 1});
   OdGiClipBoundary boundary;
-  const Seen seen = place.to > place.from ? cut(place, origin, along, toWorld, boundary) : kAll;
+  const Seen seen = isOnStroke ? cut(place, stand->origin, stand->along, toWorld, boundary) : kAll;
   if (seen == kNothing) return;
   const OdGiPushedTransform placed(target.geometry(), toWorld);
   const OdGiPushedClip clipped(target.geometry(), seen == kPart ? &boundary : nullptr);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "kit/graphics/OdGiDgLinePath.h"
 #include "kit/graphics/OdGiDgLinetype.h"
@@ -29,6 +30,9 @@ class OdGiDgLineSymbol {
     OdGiTraits traits;
     std::function<void(OdGiGeometry&)> draw;
   };
+  struct Stand;
+  static Stand onLine(const Place& place, double size);
+  static std::optional<Stand> onStroke(const Place& place);  // none beyond the ends of the line
   void show(const OdGiCommonDraw& target, uint32_t flags) const;
   enum Seen { kNothing, kPart, kAll };
   Seen cut(const Place& place, const OdGePoint3d& origin, const OdGeVector3d& along,

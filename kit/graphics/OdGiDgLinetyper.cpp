@@ -36,6 +36,7 @@ std::shared_ptr<const OdGiDgLinetyper::Style> OdGiDgLinetyper::load(OdGiId linet
   style->traits = OdGiDgLinetypeTraits(context);
   style->traits.setScale(scale);
   style->flags = drawable->setAttributes(style->traits);
+  if (!(style->flags & kOdGiDgnLineStyle)) drawable->setAttributes(style->plainTraits);
   if (std::fabs(scale) > kGeTol) style->scaleRatio = style->traits.getScale() / scale;
   if (style->traits.getComponents().empty() && !(style->flags & kOdGiNoLinetyping))
     style->flags |= kOdGiLinetypeContinuous;
@@ -86,53 +87,75 @@ double OdGiDgLinetyper::componentScale(const Component& c) const {
   return std::fabs(std::max(viewport->fieldWidth, viewport->fieldHeight) / viewport->deviceWidth);
 }
 
+// What one component of the line type draws on a line.
+struct OdGiDgLinetyper::Part {
+  const Component& component;
+  Run whole;
+  std::vector<double> corners;  // behind the start of the line
+  std::vector<std::pair<Run, OdGiDgLineLayout>> runs;
+};
+
 // Where the segments of a line end on the path that runs beside it.
-static std::vector<double> bordersOn(const OdGiDgLinePath& beside,
-                                     const OdGiDgLinetyper::Line& line) {
-  std::vector<double> borders;
-  if (!line.segmentEnds) return borders;
+static std::vector<double> segmentEndsOn(const OdGiDgLinePath& beside,
+                                         const OdGiDgLinetyper::Line& line) {
+  const std::vector<double>& places = beside.places();
+  if (!line.segmentEnds) return {places.begin() + 1, places.end()};
+  std::vector<double> ends;
   int at = 0;
   size_t distinct = 0;
   for (int end : *line.segmentEnds) {
     for (; at < end; ++at) distinct += line.points[at].distanceTo(line.points[at + 1]) > kGeTol;
-    borders.push_back(beside.places()[std::min(distinct, beside.places().size() - 1)]);
+    ends.push_back(places[std::min(distinct, places.size() - 1)]);
   }
-  return borders;
+  return ends;
 }
 
-bool OdGiDgLinetyper::draw(const Line& given) {
-  const double scale = scale_ * current_->scaleRatio;
-  if (!isOn_ || flags_ & kOdGiNoLinetyping || !(scale > kGeTol)) return false;
+OdGiGeometry* OdGiDgLinetyper::activeGeometry() const {
+  return target_ && isOn_ && !(flags_ & kOdGiNoLinetyping) ? &target_->geometry() : nullptr;
+}
+
+double OdGiDgLinetyper::deviation(const OdGePoint3d& at) const {
+  if (deviations_.size() > kOdGiCurveDeviation) return deviations_[kOdGiCurveDeviation];
+  return (deviation_ ? deviation_ : target_)->deviation(kOdGiCurveDeviation, at);
+}
+
+bool OdGiDgLinetyper::draw(const Line& line) {
+  if (!activeGeometry() || !(scale_ * current_->scaleRatio > kGeTol)) return false;
   const OdGiSavedTraits saved(target_->subEntityTraits());
   const OdGiTraits traits = target_->subEntityTraits().get();
+  std::vector<Part> parts;
+  if (!layOut(line, traits, parts)) return false;
+  for (const Part& part : parts) drawPart(part);
+  return true;
+}
+
+bool OdGiDgLinetyper::layOut(const Line& given, const OdGiTraits& traits,
+                             std::vector<Part>& parts) const {
   OdGeVector3d normal = given.normal;
   if (!normal.normalizeSafe()) normal = OdGeVector3d::kZAxis;
   if (normal.z < -kGeTol) normal = -normal;
   const OdGiDgLinePath line(given.points, given.hasCorners, normal);
   if (line.length() <= kGeTol) return false;
-  const auto modifiers = OdGiDgLineStyleModifiers::cast(traits.lineStyleModifiers);
+  const OdGiDgLineStyleModifiers* modifiers =
+      OdGiDgLineStyleModifiers::cast(traits.lineStyleModifiers).get();
   const bool turnsAtCorners =
       given.hasCorners && !(traits.drawFlags & traits.kOneLinetypeForPolyline);
+  const bool hasMarkers =
+      given.segmentEnds && target_->context() && target_->context()->marksSegments();
 
-  // Nothing is drawn before it is clear that everything can be.
-  struct Part {
-    const Component& component;
-    Run whole;
-    std::vector<std::pair<Run, OdGiDgLineLayout>> runs;
-  };
-  std::vector<Part> parts;
   double strokes = 0;
   for (const Component& c : dgLinetypeTraits().getComponents()) {
-    const bool isFixed = c.flags & c.kIgnoreModifiers;
-    const OdGiDgLinePath own = std::fabs(c.offset) > kGeTol ? line.offset(c.offset * scale) : line;
+    const OdGiDgLinePath own =
+        std::fabs(c.offset) > kGeTol ? line.offset(c.offset * scale_ * current_->scaleRatio) : line;
     if (c.strokes.empty() || own.length() <= kGeTol) continue;
-    const Run whole{own,
-                    isFixed ? nullptr : modifiers.get(),
-                    componentScale(c),
-                    0,
-                    own.length(),
-                    bordersOn(own, given)};
-    Part& part = parts.emplace_back(Part{c, whole, {}});
+    const std::vector<double> ends = segmentEndsOn(own, given);
+    const Run whole{
+        own,          c.flags & c.kIgnoreModifiers ? nullptr : modifiers, componentScale(c), 0,
+        own.length(), hasMarkers ? ends : std::vector<double>()};
+    Part& part = parts.emplace_back(Part{c, whole, {0}, {}});
+    for (double end : ends)
+      if (turnsAtCorners && end > part.corners.back() && end < own.length())
+        part.corners.push_back(end);
     const auto addRun = [&part, &c, &strokes](const Run& run) {
       OdGiDgLineLayout layout(c, run.modifiers, run.scale);
       if (layout.hasLength() && !layout.fit(run.line.length())) return false;
@@ -140,37 +163,39 @@ bool OdGiDgLinetyper::draw(const Line& given) {
       strokes += layout.strokesOn(run.line.length());
       return strokes <= OdLimits::kLinetypeStrokes;
     };
-    if (!turnsAtCorners || !(c.flags & c.kRestartAtVertices) ||
-        (part.whole.modifiers && part.whole.modifiers->cornerMode == 2)) {
-      if (!addRun(part.whole)) return false;
+    const bool isRestarted =
+        c.flags & c.kRestartAtVertices && !(whole.modifiers && whole.modifiers->cornerMode == 2);
+    if (!isRestarted || part.corners.size() == 1) {
+      if (!addRun(whole)) return false;
       continue;
     }
-    for (size_t i = 1; i < own.points().size(); ++i) {
-      const OdGePoint3dArray ends = lineOf(own.points()[i - 1], own.points()[i]);
-      if (!addRun({{ends, true, normal},
+    for (size_t i = 0; i < part.corners.size(); ++i) {
+      const double from = part.corners[i];
+      const double to = i + 1 < part.corners.size() ? part.corners[i + 1] : own.length();
+      if (!addRun({{own.part(from, to), true, normal},
                    whole.modifiers,
                    whole.scale,
-                   own.places()[i - 1],
+                   from,
                    whole.whole,
                    whole.borders}))
         return false;
     }
   }
-
-  for (const Part& part : parts) {
-    for (const auto& [run, layout] : part.runs) drawPattern(run, part.component, layout);
-    const std::vector<double>& places = part.whole.line.places();
-    for (const Stroke& s : part.component.strokes) {
-      if (s.symbol.flags & Stroke::kAtOrigin)
-        drawSymbol(part.whole, s, 0, 0);
-      else if (s.symbol.flags & Stroke::kAtEnd)
-        drawSymbol(part.whole, s, places.back(), places.back());
-      else if (s.symbol.flags & Stroke::kAtVertices && turnsAtCorners)
-        for (size_t i = 1; i + 1 < places.size(); ++i)
-          drawSymbol(part.whole, s, places[i], places[i]);
-    }
-  }
   return true;
+}
+
+void OdGiDgLinetyper::drawPart(const Part& part) const {
+  for (const auto& [run, layout] : part.runs) drawPattern(run, part.component, layout);
+  const double length = part.whole.line.length();
+  for (const Stroke& s : part.component.strokes) {
+    if (s.symbol.flags & Stroke::kAtOrigin)
+      drawSymbol(part.whole, s, 0, 0);
+    else if (s.symbol.flags & Stroke::kAtEnd)
+      drawSymbol(part.whole, s, length, length);
+    else if (s.symbol.flags & Stroke::kAtVertices)
+      for (size_t i = 1; i < part.corners.size(); ++i)
+        drawSymbol(part.whole, s, part.corners[i], part.corners[i]);
+  }
 }
 
 void OdGiDgLinetyper::drawPattern(const Run& run, const Component& component,
@@ -271,8 +296,7 @@ void OdGiDgLinetyper::emitDash(const OdGiDgLinePath& line, const Stroke& stroke,
     const OdGePoint3dArray points = line.part(from, std::min(dash.to, line.length()));
     return out.polyline(points.size(), points.getPtr());
   }
-  const OdGePoint3dArray outline =
-      dash.outline(line, target_->deviation(kOdGiCurveDeviation, line.point(from)));
+  const OdGePoint3dArray outline = dash.outline(line, deviation(line.point(from)));
   if (stroke.capMode != kOpenCap) {
     const OdGiSavedTraits saved(target_->subEntityTraits());
     target_->subEntityTraits().set(&OdGiTraits::fillType, kOdGiFillAlways);

@@ -14,23 +14,30 @@ struct OdGiDgWideDash;
 class OdGiDgLinetyper : public OdRxObject {
   ODRX_DECLARE(OdGiDgLinetyper, OdRxObject)
   void attachDrawContext(const OdGiCommonDraw* target) { target_ = target; }
+  // How closely curves are followed: as another drawing says, or by one value for each
+  // OdGiDeviationType. Without either it is the target that says it.
+  void attachDeviation(const OdGiCommonDraw* deviation) { deviation_ = deviation; }
+  void setDeviationValues(const std::vector<double>& values) { deviations_ = values; }
 
   // Makes a line type the current one, and answers its OdGiLinetypeFlag. The scale grows with the
   // target's transform; a pattern that is then shorter than the criterion is too short.
   uint32_t applyLinetype(OdGiId linetype, double scale, double criterion);
   // What the current one has told.
   const OdGiDgLinetypeTraits& dgLinetypeTraits() const { return current_->traits; }
+  const OdGiLinetypeTraits& nodeLinetypeTraits() const { return current_->plainTraits; }
 
   struct Line {
     const OdGePoint3dArray& points;  // in the world, which the target's geometry has to be in
     bool hasCorners;
     OdGeVector3d normal;
-    // The points at which one segment ends and the next begins, where they have markers.
+    // The points at which one segment ends and the next begins; null for all.
     const std::vector<int>* segmentEnds = nullptr;
   };
   // In the current line type, with the target's traits. False, and nothing drawn: the line is to be
   // a continuous one.
   bool draw(const Line& line);
+  // What lines are to be drawn into for their pattern; null while they have none.
+  OdGiGeometry* activeGeometry() const;
 
   // --- switches
   void turnOn() { isOn_ = true; }
@@ -61,6 +68,7 @@ class OdGiDgLinetyper : public OdRxObject {
   using Stroke = OdGiDgLinetypeStroke;
   struct Style {
     OdGiDgLinetypeTraits traits;
+    OdGiLinetypeTraits plainTraits;  // of an ordinary line type
     uint32_t flags = kOdGiLinetypeContinuous;
     double scaleRatio = 1;
     std::map<OdGiId, std::shared_ptr<const OdGiDgLineSymbol>> symbols;
@@ -75,9 +83,14 @@ class OdGiDgLinetyper : public OdRxObject {
     double widthAt(double place) const;  // as the modifiers say
   };
 
+  struct Part;
+
   void switchCache(bool on);
   std::shared_ptr<const Style> load(OdGiId linetype, double scale) const;
   double componentScale(const Component& component) const;
+  // What to draw. False for a line that is to be a continuous one.
+  bool layOut(const Line& line, const OdGiTraits& traits, std::vector<Part>& parts) const;
+  void drawPart(const Part& part) const;
   size_t markSegment(const Run& run, double at) const;  // and answers its number, from 0
   void drawPattern(const Run& run, const Component& component,
                    const OdGiDgLineLayout& layout) const;
@@ -88,7 +101,10 @@ class OdGiDgLinetyper : public OdRxObject {
   void drawSymbol(const Run& run, const Stroke& stroke, double from, double to,
                   bool isOwnLength = true) const;
 
-  const OdGiCommonDraw* target_ = nullptr;
+  double deviation(const OdGePoint3d& at) const;
+
+  const OdGiCommonDraw *target_ = nullptr, *deviation_ = nullptr;
+  std::vector<double> deviations_;
   bool isOn_ = true, isCacheOn_ = true, circlesAnalytic_ = false, curvesAnalytic_ = false;
   std::map<OdGiId, std::shared_ptr<const Style>> cache_;
   std::shared_ptr<const Style> current_ = std::make_shared<Style>();

@@ -259,11 +259,11 @@ void OdGiGeometrySimplifier::pline(const OdGiPolyline& line, int first, int segm
     segmentEnds.push_back(points.size());
     points.append(OdGePoint3d(b.point));
   }
-  if (hasPattern() && vectorizer_->context()->marksSegments() &&
+  if (hasPattern() &&
       vectorizer_->strokeLine(transformed(toWorld(), points.size(), points.getPtr()), true,
                               toWorld().axis(2), &segmentEnds))
     return;
-  polyline(points.size(), points.getPtr(), nullptr, kNoMarker);
+  polyline(points.size(), points.getPtr(), &OdGeVector3d::kZAxis, kNoMarker);
 }
 
 void OdGiGeometrySimplifier::mesh(int rows, int columns, const OdGePoint3d* points,

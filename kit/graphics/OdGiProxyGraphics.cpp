@@ -119,7 +119,7 @@ class BitReader {
   int left_ = 0;
 };
 
-OdGiPolyline lightPolyline(OdByteReader bytes) {
+OdGiPolyline lightPolyline(OdByteReader bytes, bool& hasPlinegen) {
   BitReader in(bytes);
   OdGiPolyline line;
   const int flags = in.bitShort();
@@ -130,6 +130,7 @@ OdGiPolyline lightPolyline(OdByteReader bytes) {
     const double x = in.bitDouble(), y = in.bitDouble();
     line.normal = {x, y, in.bitDouble()};
   }
+  hasPlinegen = flags & 256;
   line.closed = flags & 512;
   line.vertices.resize(size_t(in.count(in.bitLong())));
   const int bulges = flags & 16 ? in.count(in.bitLong()) : 0;
@@ -254,7 +255,13 @@ class Player {
         return geometry_.popModelTransform();
       case kLwPolyline: {
         const uint32_t size = in.u32();
-        return geometry_.pline(lightPolyline(in.part(size)));
+        bool hasPlinegen = false;
+        const OdGiPolyline line = lightPolyline(in.part(size), hasPlinegen);
+        const OdGiSavedTraits saved(traits_);
+        if (hasPlinegen)
+          traits_.set(&OdGiTraits::drawFlags,
+                      traits_.get().drawFlags | OdGiTraits::kOneLinetypeForPolyline);
+        return geometry_.pline(line);
       }
     }
   }

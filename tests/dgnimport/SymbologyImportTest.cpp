@@ -1,4 +1,5 @@
 // The look of elements in drawings.
+#include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "kit/database/OdDbCurves.h"
@@ -153,6 +154,32 @@ TEST_F(SymbologyImport, DrawingsKeepLineStylesWhole) {
   EXPECT_EQ(fence->dashes().size(), 4u);
   EXPECT_FALSE(OdDbDgnLSPE::cast(fence)->hasDgnLineStyle(*fence));
   expectFence(*drawing);  // still there
+}
+
+// Its code begins anew at each vertex, of which a circle has none.
+TEST_F(SymbologyImport, CirclesHaveAsManyDashesAsInTheDesign) {
+  LineStyles own(*design);
+  const double unit = model->convertWorkingUnitsToUORs(1);
+  const auto code = lineCode({unit, -unit});
+  OdByteWriter bytes;
+  OdDgFiler out(bytes);
+  code->fields(out);
+  bytes.bytes[192] |= code->kRestartAtVertices;
+  OdDgFiler in{OdByteReader(bytes.bytes)};
+  code->fields(in);
+  const auto circle = OdDgEllipse3d::createObject();
+  circle->setPrimaryAxis(5);
+  circle->setSecondaryAxis(5);
+  circle->setLineStyleEntryId(
+      own.addStyle("Ring", own.define("", code, OdDgResourceLink::kLineCode)));
+  model->addElement(circle);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  DrawnList list;
+  list.deviation = 1e-3;
+  OdGiContextForDbDatabase context;
+  OdGiBaseVectorizer(list, &context)
+      .draw(*context.openDrawable(drawing->getModelSpaceId().stub()));
+  EXPECT_EQ(list.all.size(), 16u);
 }
 
 TEST_F(SymbologyImport, EntitiesKeepTheirChangesToLineStyles) {

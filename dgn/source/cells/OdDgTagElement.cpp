@@ -222,10 +222,14 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   link.appendRoot(point);
   addLinkage(&link);
   watchHost();
-  if (!anchor) return;
+  if (anchor) moveOntoHost(getUseOffsetFlag() ? offset_ : OdGeVector3d());
+}
+
+void OdDgTagElement::moveOntoHost(const OdGeVector3d& offset) {
   const OdGePoint3d before = origin_;
-  origin_ = getTargetReferencePoint(host.openElement().get(), origin_);
-  offset_ += before - origin_;
+  origin_ = getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
+  offset_ = offset + (before - origin_);
+  setUseOffsetFlag(true);
 }
 
 void OdDgTagElement::onOwnerChanged(OdDgElement& owner) {
@@ -301,14 +305,10 @@ void OdDgTagElement::move(const OdGeMatrix3d& m, bool withHost) {
   }
   // The origin stays on the host.
   const OdGeVector3d way = moved - origin_;
-  if (getUseOffsetFlag()) {
+  if (getUseOffsetFlag())
     offset_ += way;
-    return;
-  }
-  const OdGePoint3d before = origin_;
-  origin_ = getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
-  offset_ = way + (before - origin_);
-  setUseOffsetFlag(true);
+  else
+    moveOntoHost(way);
 }
 
 void OdDgTagElement::followHost(const OdGeMatrix3d& m) {

@@ -99,6 +99,7 @@ class OdDgTagElement : public OdDgGraphicsElement {
   void setSize(double& member, double value);
   void watchHost();
   void anchorOnHost();
+  void moveOntoHost(const OdGeVector3d& offset);  // the text stays, at the offset from its origin
   bool isInTransaction() const;
   bool movesWithHost() const;
   void followHost(const OdGeMatrix3d& m);

@@ -1,6 +1,7 @@
 #include "dgn/source/curves/OdDgArc.h"
 
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
 #include "dgn/source/materials/OdDgMaterialMapping.h"
@@ -149,6 +150,7 @@ OdDgElementPtr OdDgEllipticCurve::edge(const OdGeEllipArc3d& flat) const {
   line->setElementClass(getElementClass());
   line->setEndPoint({box.min.x, falls ? box.max.y : box.min.y, 0});
   line->setStartPoint({box.max.x, falls ? box.min.y : box.max.y, 0});
+  line->removeLinkages(OdDgLineStyleModificationLinkage::kPrimaryId);  // it comes with the others
   for (const OdDgAttributeLinkagePtr& l : getAllLinkages())
     if (!l->isKindOf(OdDgPatternLinkage::rxClass()) &&
         !l->isKindOf(OdDgThicknessLinkage::rxClass()) &&
@@ -215,7 +217,7 @@ OdResult OdDgEllipse::getParamAtDist(double distance, double& param) const {
 }
 
 OdResult OdDgEllipse::getArea(double& area) const {
-  area = kPi * std::fabs(primary_ * secondary_);
+  area = kPi * primary_ * secondary_;
   return eOk;
 }
 

@@ -213,6 +213,7 @@ OdResult OdDgComplexCurve::setFromGeCurve(const OdGeCurve3d& curve, double toler
 }
 
 void OdDgComplexCurve::reverse() {
+  prepareWrite();
   components()->forEachOf<OdDgCurveElement>(kOdDgForWrite,
                                             [](OdDgCurveElement& e) { e.reverse(); });
   components()->reverse();

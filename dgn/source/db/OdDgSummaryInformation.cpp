@@ -15,9 +15,10 @@ ODRX_DEFINE(OdDgSummaryInformation)
 ODRX_DEFINE(OdDgDocumentSummaryInformation)
 
 void registerDgSummaries() {
-  OdRxClass::registerClass<OdDgPropertyValue>("OdDgPropertyValue");
-  OdRxClass::registerClass<OdDgSummaryInformation>("OdDgSummaryInformation");
-  OdRxClass::registerClass<OdDgDocumentSummaryInformation>("OdDgDocumentSummaryInformation");
+  OdRxClass::registerClass<OdDgPropertyValue>("OdDgPropertyValue").setCreator(nullptr);
+  OdRxClass::registerClass<OdDgSummaryInformation>("OdDgSummaryInformation").setCreator(nullptr);
+  OdRxClass::registerClass<OdDgDocumentSummaryInformation>("OdDgDocumentSummaryInformation")
+      .setCreator(nullptr);
 }
 
 namespace {

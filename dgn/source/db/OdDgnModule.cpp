@@ -29,7 +29,7 @@ void registerDgCore() {
   OdRxClass::registerClass<OdDgIdMapping>("OdDgIdMapping");
   OdRxClass::registerClass<OdDgIdMappingIter>("OdDgIdMappingIter");
   OdRxClass::registerClass<OdDgn7IOModule>("OdDgn7IOModule");
-  OdRxClass::registerClass<OdDgElementReactor>("OdDgElementReactor");
+  OdRxClass::registerClass<OdDgElementReactor>("OdDgElementReactor").setCreator(nullptr);
   OdRxClass::registerClass<OdDgGripPointsPE>("OdDgGripPointsPE");
   OdRxClass::registerClass<OdDgElementIntersectionPE>("OdDgElementIntersectionPE");
   OdRxClass::registerClass<OdDgDrawableOverrule>("OdDgDrawableOverrule");
@@ -41,7 +41,7 @@ void registerDgCore() {
   OdRxClass::registerClass<OdDgTransformOverrule>("OdDgTransformOverrule");
   OdRxClass::registerClass<OdDgOsnapOverrule>("OdDgOsnapOverrule");
   OdRxClass::registerClass<OdDgVisibilityOverrule>("OdDgVisibilityOverrule");
-  OdRxClass::registerClass<OdDgDatabaseReactor>("OdDgDatabaseReactor");
+  OdRxClass::registerClass<OdDgDatabaseReactor>("OdDgDatabaseReactor").setCreator(nullptr);
   OdRxClass::registerClass<OdDgDatabaseRecoveryPE>("OdDgDatabaseRecoveryPE");
   OdRxClass::registerClass<OdDgTransactionReactor>("OdDgTransactionReactor");
 }

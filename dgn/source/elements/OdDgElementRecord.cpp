@@ -3,6 +3,7 @@
 
 #include "dgn/source/db/OdDgCloning.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 
 // --- the record
@@ -63,12 +64,6 @@ void OdDgElement::loadXAttributes(OdDgXAttributeSet set) {
   attachedDataLoaded();
 }
 
-// Such an element isn't shown, and a range of its own would bring it to light.
-static bool isMarkedAsPlaceless(const DisplayBlock& display) {
-  return display.low[0] == INT64_MIN || display.low[0] == INT64_MAX ||
-         display.size[0] == INT64_MIN || display.size[0] == INT64_MAX;
-}
-
 // Programs round differently. A range that holds the element and is next to its own one stays, so
 // that what hasn't been touched is saved as it was read.
 static void updateRange(DisplayBlock& display, const OdGeExtents3d& extents) {
@@ -94,7 +89,9 @@ void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
   }
   if (kind == OdDgFiler::kFile) {
     OdGeExtents3d extents;
-    const bool staysHidden = !components() && isMarkedAsPlaceless(header_.display);
+    // What isn't shown keeps the range that hides it.
+    const auto shape = OdDgGraphicsElement::cast(this);
+    const bool staysHidden = !components() && shape && !shape->isDisplayedInView(nullptr);
     if (header_.blockFollows() && !staysHidden && getGeomExtents(extents) == eOk)
       updateRange(header_.display, extents);
     const OdDgElementPtr owner = ownerId().openElement();

@@ -15,10 +15,22 @@
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 
+static bool showsType(const OdDgView& view, int type) {
+  switch (type) {
+    case OdDgType::kText:
+      return !view.getHideTextFlag();
+    case OdDgType::kDimension:
+      return view.getShowDimensionsFlag();
+    case OdDgType::kTag:
+      return view.getShowTagsFlag();
+    default:
+      return true;
+  }
+}
+
 bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
   if (isInvisibleOverridable() || !hasSize()) return false;
-  if (getElementType() == OdDgType::kDimension && view && !view->getShowDimensionsFlag())
-    return false;
+  if (view && !showsType(*view, getElementType())) return false;
   if (const auto level = getLevelId().open<OdDgLevelTableRecord>()) {
     const bool always = database()->getHostAppServices().getVisibilityFlag() && level->isActive();
     if (!always && (!level->isVisible() || (view && !view->isLevelVisible(*level)))) return false;
@@ -69,9 +81,7 @@ bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* cont
   if (context && !isCell && context->hidesLevel(lookIn(context).level)) return false;
   const OdDgViewPtr view = context ? context->openView() : nullptr;
   if (!view) return true;
-  if (type == OdDgType::kText && view->getHideTextFlag()) return false;
-  if (type == OdDgType::kDimension && !view->getShowDimensionsFlag()) return false;
-  if (type == OdDgType::kTag && !view->getShowTagsFlag()) return false;
+  if (!showsType(*view, type)) return false;
   if (elementClass == kPattern) return context->showsPatterns();
   if (elementClass != kConstruction || view->getShowConstructionsFlag()) return true;
   return isMereGroup();

@@ -245,9 +245,11 @@ void OdDgTextStyleTable::add(OdDgTableRecord* record, bool checkReferences) {
       database()) {
     const auto& style = static_cast<OdDgTextStyleTableRecord&>(*record);
     const uint32_t parent = style.getParentTextStyleEntryId();
-    const uint32_t font = style.getOwnSettings().fontEntryId;
-    if ((parent && getAt(parent).isNull()) ||
-        (font > 255 && !database()->getFontTable()->getFontByNumber(font)))
+    const OdDgTextStyleTableRecordPtr from = parent ? openRecord(parent) : nullptr;
+    const uint32_t font = from && !style.getOverride(style.kFont)
+                              ? from->getFontEntryId()
+                              : style.getOwnSettings().fontEntryId;
+    if ((parent && !from) || (font > 255 && !database()->getFontTable()->getFontByNumber(font)))
       throw OdError(eInvalidInput);
   }
   OdDgTable::add(record);

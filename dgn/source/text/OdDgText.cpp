@@ -266,7 +266,6 @@ OdGeVector3d OdDgText::toPosition() const {
 
 OdResult OdDgText::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   if (OdDgGraphicsElement::getGeomExtentsOwn(extents) == eOk) return eOk;
-  if (!isDisplayedInView(nullptr)) return eInvalidExtents;
   const double width =
       std::fabs(textWidth_) > kGeTol ? textWidth_ : getLengthMultiplier() * getText().size();
   const OdGeMatrix3d axes = getAxes();

@@ -76,10 +76,14 @@ class Layout {
   OdDgTextNode::Block place(int justification, bool downgradeChildren);
 
  private:
+  void collectTexts();
   Size measure(const OdDgText& text) const;
   Indentation indentationOf(const OdDgElement& e) const;
+  Indentation firstIndentation() const;
   void readWhiteSpace(const Codes& codes);
   void addText(size_t& index);
+  Run runOf(size_t& index);  // of one text, or of the two of a fraction
+  void makeRoomFor(const Run& run, const OdDgText& text, int characters);
   Run fraction(const OdDgTextPtr& numerator, const OdDgTextPtr& denominator);
   void addRoom(double length, const Size& like);
   void addTab(const Size& like, bool afterText);
@@ -116,18 +120,8 @@ Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengt
       lengthOfUor_(lengthOfUor),
       rooms_(rooms),
       hasParagraphs_(hasParagraph(node)) {
-  node.components()->forEach(kOdDgForWrite, [&](OdDgElement& e) {
-    if (!e.isKindOf(OdDgText::rxClass()) || e.getElementSubType() != node.getElementSubType())
-      throw OdError_NotThatKindOfClass(e.isA(), OdDgText::rxClass());
-    texts_.push_back(static_cast<OdDgText*>(&e));
-    hasParagraphs_ = hasParagraphs_ || hasParagraph(e);
-  });
-  indentation_ = indentationOf(node);
-  for (size_t i = 0; i < texts_.size() && !node.findLinkage<OdDgTextIndentationLinkage>(); ++i)
-    if (texts_[i]->findLinkage<OdDgTextIndentationLinkage>()) {
-      indentation_ = indentationOf(*texts_[i]);
-      break;
-    }
+  collectTexts();
+  indentation_ = firstIndentation();
   empty_.across = empty_.cell =
       std::fabs(vertical ? node.getLengthMultiplier() : node.getHeightMultiplier());
 
@@ -135,6 +129,23 @@ Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengt
   for (size_t i = 0; i < texts_.size(); ++i) addText(i);
   if (!line_.runs.empty()) closeLine();
   measureLines();
+}
+
+void Layout::collectTexts() {
+  node_.components()->forEach(kOdDgForWrite, [this](OdDgElement& e) {
+    if (!e.isKindOf(OdDgText::rxClass()) || e.getElementSubType() != node_.getElementSubType())
+      throw OdError_NotThatKindOfClass(e.isA(), OdDgText::rxClass());
+    texts_.push_back(static_cast<OdDgText*>(&e));
+    hasParagraphs_ = hasParagraphs_ || hasParagraph(e);
+  });
+}
+
+// The node's own, or that of the first text that has one.
+Indentation Layout::firstIndentation() const {
+  if (!node_.findLinkage<OdDgTextIndentationLinkage>())
+    for (const OdDgTextPtr& text : texts_)
+      if (text->findLinkage<OdDgTextIndentationLinkage>()) return indentationOf(*text);
+  return indentationOf(node_);
 }
 
 Size Layout::measure(const OdDgText& text) const {
@@ -226,41 +237,38 @@ Run Layout::fraction(const OdDgTextPtr& numerator, const OdDgTextPtr& denominato
   return run;
 }
 
-void Layout::addText(size_t& index) {
-  OdDgTextPtr text = texts_[index];
+Run Layout::runOf(size_t& index) {
+  const OdDgTextPtr& text = texts_[index];
   Run run;
-  const int alignment = alignment_;
-  bool isFraction = false;
-  if (!vertical_ && text->getFractionSection() == OdDgText::kNumerator) {
-    alignment_ = text->getFractionAlignment();
-    if (index + 1 < texts_.size()) {
-      run = fraction(text, texts_[++index]);
-      text = run.denominator;
-      isFraction = true;
-      for (auto r = line_.runs.rbegin(); r != line_.runs.rend() && !r->denominator; ++r)
-        r->alignment = alignment_;
-    }
-  }
-  if (!isFraction) {
+  run.alignment = alignment_;
+  const bool isNumerator = !vertical_ && text->getFractionSection() == OdDgText::kNumerator;
+  if (isNumerator) alignment_ = text->getFractionAlignment();
+  if (!isNumerator || index + 1 == texts_.size()) {
     run.text = text;
     run.size = measure(*text);
+    return run;
   }
+  const int alignment = run.alignment;
+  run = fraction(text, texts_[++index]);
   run.alignment = alignment;
-  block_.largestCharacter = std::max(block_.largestCharacter, run.size.across);
-  if (text->findLinkage<OdDgTextIndentationLinkage>()) indentation_ = indentationOf(*text);
+  for (auto r = line_.runs.rbegin(); r != line_.runs.rend() && !r->denominator; ++r)
+    r->alignment = alignment_;
+  return run;
+}
 
+// The breaks, the indent and the tabs in front of it.
+void Layout::makeRoomFor(const Run& run, const OdDgText& text, int characters) {
   for (; breaks_ > 0; --breaks_) {
     Run nothing;
     nothing.size = empty_;
     line_.runs.push_back(nothing);
     closeLine();
   }
-  const int length = isFraction ? 1 : text->getText().size();
   const int most = node_.getMaxLength() ? node_.getMaxLength() : 0xFFFF;
-  const auto known = rooms_.find(text.get());
+  const auto known = rooms_.find(&text);
   const double room = maxLength_ * (known == rooms_.end() ? 1 : known->second);
   if (!line_.runs.empty() &&
-      ((maxLength_ && x_ + run.size.advance > room) || characters_ + length > most)) {
+      ((maxLength_ && x_ + run.size.advance > room) || characters_ + characters > most)) {
     closeLine();
     begin_ = kWrapped;
   }
@@ -269,24 +277,33 @@ void Layout::addText(size_t& index) {
                                              : 0;
   if (std::fabs(indent) > kGeTol) addRoom(indent, run.size);
   for (; tabs_ > 0; --tabs_) addTab(run.size, false);
+}
+
+void Layout::addText(size_t& index) {
+  const Run run = runOf(index);
+  const OdDgText& text = *texts_[index];
+  const int characters = run.denominator ? 1 : text.getText().size();
+  block_.largestCharacter = std::max(block_.largestCharacter, run.size.across);
+  if (text.findLinkage<OdDgTextIndentationLinkage>()) indentation_ = indentationOf(text);
+  makeRoomFor(run, text, characters);
 
   line_.runs.push_back(run);
   begin_ = kInText;
   empty_.across = run.size.across;
   empty_.cell = run.size.cell;
-  characters_ += length;
+  characters_ += characters;
   x_ += run.size.advance;
-  const bool ends = text->isEndOfParagraph();
+  const bool ends = text.isEndOfParagraph();
   if (ends) {
     closeLine();
     begin_ = kNewLine;
   }
 
-  const Codes codes = whiteSpaceOf(*text);
+  const Codes codes = whiteSpaceOf(text);
   const auto rest = std::find_if(codes.begin(), codes.end(), [](auto c) { return c != kTab; });
   for (auto tab = codes.begin(); tab != rest; ++tab) addTab(run.size, true);
   readWhiteSpace({rest, codes.end()});
-  if (ends) breaks_ = std::max(breaks_, text->getLineEndCount()) - 1;
+  if (ends) breaks_ = std::max(breaks_, text.getLineEndCount()) - 1;
 }
 
 // --- the finished lines

@@ -9,8 +9,8 @@ struct OdDgColorBookEntry {
   uint32_t color = 0;  // 0x00BBGGRR
 };
 
-class OdDgColorBookXAttribute : public OdDgXmlXAttribute {
-  ODDG_XATTRIBUTE(OdDgColorBookXAttribute, OdDgXmlXAttribute, 0x57040000)
+class OdDgColorBookXAttribute : public OdDgXAttribute {
+  ODDG_XATTRIBUTE(OdDgColorBookXAttribute, OdDgXAttribute, 0x57040000)
   // Places beyond the end hold an empty entry and can't be changed.
   ODDG_PLAIN_LIST(OdDgColorBookEntry, Entry, entries_)
 

@@ -507,7 +507,6 @@ TEST_F(Tags, FollowTheirHost) {
   const OdDgElementId hostId = model->addElement(host), id = model->addElement(e);
   e->setAssociatedElement(hostId, true);
   EXPECT_EQ(e->getAssociatedElementId(), hostId);
-  e->setUseOffsetFlag(true);
   const auto shownAt = [&] {
     const auto t = id.open<OdDgTagElement>();
     return t->getOrigin() + t->getOffset();

@@ -10,6 +10,7 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgPointString.h"
 #include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/dgn/curves/EachKind.h"
@@ -312,7 +313,10 @@ TEST_F(Curves, ArcsStayInPlaceHoweverTheyAreTurned) {
   ellipse->setAxes(OdGeMatrix3d::coordSystem({}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}));
   ellipse->setColorIndex(7);
   ellipse->setThickness(1);
+  ellipse->setLineStyleEntryId(9);
+  ellipse->addLinkage(odNew<OdDgLineStyleModificationLinkage>());
   const OdDgElementPtr line = ellipse->convertTo2d();
+  EXPECT_EQ(line->getLinkages(OdDgLineStyleModificationLinkage::kPrimaryId).size(), 1u);
   ASSERT_EQ(line->isA(), OdDgLine2d::rxClass());
   EXPECT_NEAR(std::fabs(static_cast<OdDgLine2d&>(*line).getEndPoint().y), 2, 1e-9);
   EXPECT_EQ(static_cast<OdDgLine2d&>(*line).getColorIndex(), 7u);

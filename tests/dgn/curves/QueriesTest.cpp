@@ -246,7 +246,7 @@ TEST_P(Queries, AreasAreThoseOfGeometry) {
   const auto parabola = OdDgBSplineCurve3d::createObject();
   parabola->setNurbsData(3, false, false, {at(0, 0), at(3, 4), at(6, 0)}, {}, {});
   const Curve wave = through<OdDgCurve2d>({{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}});
-  const std::pair<Curve, double> cases[] = {{oval, 6 * kPi},
+  const std::pair<Curve, double> cases[] = {{oval, -6 * kPi},  // it runs clockwise
                                             {arc(0, -kPi / 2), kPi - 2},
                                             {parabola, 8},
                                             {wave, 0},

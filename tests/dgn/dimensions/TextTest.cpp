@@ -455,12 +455,12 @@ TEST_F(DimensionTexts, SeveralLines) {
   for (int i = 0; i < 3; ++i) {
     const auto item = odNew<OdDgDimensionTextItemLinkage>();
     item->setItemText(letters[i]);
-    if (i == 1) item->setExtByte(1);
+    if (i == 1) item->setExtByte(2);
     item->setJustification(7);
     d->addLinkage(item.get());
   }
   const std::vector<Drawn> all = written(d, 10);
-  EXPECT_EQ(texts(all), "width  1.5; 10 1.5; as built 0; ");
+  EXPECT_EQ(texts(all), "width  3; 10 3; as built 0; ");
   const double first = all[0].points[0].x, last = all[2].points[0].x;
   EXPECT_NEAR(std::min(first, last), 0, 1e-9);
   EXPECT_GT(std::max(first, last), 0);

@@ -89,7 +89,9 @@ TEST_F(Elements, AreMeasuredAsAViewShowsThem) {
   text->setPropertyBit12(true);
   EXPECT_LT(inView(text).y, 0.01);
   EXPECT_GT(inView(text).z, 0.5);
+  EXPECT_TRUE(text->isVisible(view));
   view->setHideTextFlag(true);
+  EXPECT_FALSE(text->isVisible(view));
   EXPECT_EQ(text->getGeomExtentsInPlane(view->elementId(), box), eInvalidExtents);
 }
 

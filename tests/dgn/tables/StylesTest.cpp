@@ -197,6 +197,18 @@ TEST_F(Styles, DimensionStylesAreNumberedByTheirTable) {
   EXPECT_EQ(codeOf([&] { add<OdDgDimStyleTable>(lost, "C"); }), eInvalidInput);
 }
 
+TEST_F(Styles, ATextStyleIsTakenForTheFontThatItShows) {
+  const auto parent = OdDgTextStyleTableRecord::createObject(),
+             child = OdDgTextStyleTableRecord::createObject();
+  add<OdDgTextStyleTable>(parent, "Parent");
+  TextStyleData own = child->getOwnSettings();
+  own.fontEntryId = 999;  // which the design doesn't have
+  own.parentTextStyleEntryId = parent->getEntryId();
+  child->setOwnSettings(own);
+  child->setName("Child");
+  EXPECT_NO_THROW(database->getTextStyleTable(kOdDgForWrite)->add(child, true));
+}
+
 // The other design has other styles under the same numbers.
 TEST_F(Styles, StylesBringAlongTheStylesThatTheyName) {
   const auto parent = OdDgTextStyleTableRecord::createObject(),

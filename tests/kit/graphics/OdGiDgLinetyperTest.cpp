@@ -41,7 +41,8 @@ struct Style : OdGiDrawable {
 
 struct Context : OdGiContext {
   Context() { makeStatic(); }
-  bool marksSegments() const override { return true; }
+  bool marksSegments() const override { return marks; }
+  bool marks = true;
   OdGiDrawablePtr openDrawable(OdGiId id) override {
     return static_cast<OdGiDrawable*>(const_cast<void*>(id));
   }
@@ -85,13 +86,15 @@ struct OdGiDgLinetyperTest : testing::Test {
       s.flags = flags | (length < 0 ? 0 : uint32_t(Stroke::kDash));
     }
   }
-  std::vector<Shapes::Shape> draw(const std::function<void(OdGiGeometry&)>& drawing) {
+  std::vector<Shapes::Shape> draw(const std::function<void(OdGiGeometry&)>& drawing,
+                                  uint32_t drawFlags = 0) {
     Shapes shapes;
     const Drawing object([&](OdGiWorldDraw& d) {
       OdGiTraits traits = d.subEntityTraits().get();
       traits.linetype = static_cast<const OdGiDrawable*>(&*style);
       traits.lineStyleModifiers = modifiers;
       traits.color = OdCmColor::index(1);
+      traits.drawFlags |= drawFlags;
       d.subEntityTraits().setAll(traits);
       drawing(d.geometry());
     });
@@ -148,6 +151,38 @@ TEST_F(OdGiDgLinetyperTest, DashesGetTheMarkersOfTheirSegments) {
   for (const Shapes::Shape& s : draw([&line](OdGiGeometry& g) { g.pline(line); }))
     markers.push_back(s.traits.selectionMarker);
   EXPECT_EQ(markers, (std::vector<intptr_t>{1, 1, 2, 2}));  // the second dash goes round the corner
+}
+
+// A half circle 15.7 long, and a line of 10.
+TEST_F(OdGiDgLinetyperTest, PatternsBeginAnewWhereAPolylineTurnsNotOnItsArcs) {
+  setStrokes({1, -1});
+  component().flags = Component::kRestartAtVertices;
+  OdGiPolyline line;
+  line.vertices = {{{0, 0}, 1}, {{10, 0}}, {{20, 0}}};
+  uint32_t drawFlags = 0;
+  const auto lastDash = [&] {
+    const auto all = draw([&line](OdGiGeometry& g) { g.pline(line); }, drawFlags);
+    EXPECT_EQ(all.size(), 13u);
+    return all.back().points.front().x;
+  };
+  EXPECT_NEAR(lastDash(), 18, 1e-9);
+  drawFlags = OdGiTraits::kOneLinetypeForPolyline;
+  EXPECT_NEAR(lastDash(), 34 - 5 * kPi, 0.1);
+}
+
+TEST_F(OdGiDgLinetyperTest, WideDashesLieInThePlaneOfTheirPolyline) {
+  setStrokes({4});
+  Stroke& dash = component().strokes[0];
+  dash.widthMode = 3;
+  dash.startWidth = dash.endWidth = 2;
+  OdGiPolyline line;
+  line.vertices = {{{0, 0}}, {{10, 0}}};
+  line.normal = {0, -1, 0};
+  for (const bool marks : {true, false}) {
+    context->marks = marks;
+    const auto dashes = draw([&line](OdGiGeometry& g) { g.pline(line); });
+    for (const OdGePoint3d& p : dashes.at(0).points) EXPECT_NEAR(p.y, 0, 1e-9);
+  }
 }
 
 TEST_F(OdGiDgLinetyperTest, ADamagedSymbolIsLeftOut) {

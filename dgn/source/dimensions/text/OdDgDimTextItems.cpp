@@ -51,10 +51,12 @@ OdDgDimTextBlock layoutItems(const OdDgDimension& dimension,
     lines.back().add({{text, isScript ? face.scaled(kScript) : face},
                       linkage->getPoint().y * unit,
                       linkage->getFractionSection()});
-    const bool endsLine = linkage->getExtByte();
-    if (endsLine && &linkage != &linkages.back()) lines.emplace_back();
+    if (&linkage == &linkages.back()) break;
+    for (uint32_t ends = linkage->getExtByte(); ends; --ends)
+      lines.emplace_back().height = face.getHeight();  // that of an empty line
   }
   for (Line& line : lines) {
+    if (line.items.empty()) continue;
     double bottom = 1e20, top = -1e20;
     for (const Item& i : line.items) {
       bottom = std::min(bottom, i.offset);

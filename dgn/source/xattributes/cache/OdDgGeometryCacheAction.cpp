@@ -32,7 +32,7 @@ ODRX_DEFINE(OdDgSetTraitsDataGeometryCacheAction)
 ODRX_DEFINE(OdDgByLevelDataGeometryCacheAction)
 ODRX_DEFINE(OdDgTextGeometryCacheAction)
 
-void OdDgGeometryCacheAction::setRawData(std::vector<uint8_t> bytes) {
+bool OdDgGeometryCacheAction::setRawData(std::vector<uint8_t> bytes) {
   rawData_ = std::move(bytes);
   corrupted_ = false;
   reset();
@@ -43,6 +43,7 @@ void OdDgGeometryCacheAction::setRawData(std::vector<uint8_t> bytes) {
     reset();
     corrupted_ = true;
   }
+  return corrupted_ || !hasValues();
 }
 
 static std::map<uint16_t, OdRxClass* (*)()>& classesByType() {

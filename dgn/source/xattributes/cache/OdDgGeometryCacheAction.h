@@ -10,13 +10,16 @@ class OdDgGeometryCacheAction : public OdRxObject {
   ODRX_DECLARE(OdDgGeometryCacheAction, OdRxObject)
   virtual uint32_t getType() const = 0;
   const std::vector<uint8_t>& getRawData() const { return rawData_; }
-  void setRawData(std::vector<uint8_t> bytes);  // and takes its values from them
+  // And takes its values from them. True when there are none: they make no sense, or the action only
+  // gives structure.
+  bool setRawData(std::vector<uint8_t> bytes);
   // The bytes make no sense; the values are then the usual ones, or those that could be read.
   bool isCorrupted() const { return corrupted_; }
 
  protected:
   virtual void decode(OdDgFiler& f) {}  // raises for bytes that make no sense
   virtual void reset() {}               // before that, and after it has raised
+  virtual bool hasValues() const { return true; }
 
  private:
   std::vector<uint8_t> rawData_;
@@ -41,7 +44,13 @@ class OdDgGeometryCacheActionOf : public OdDgGeometryCacheAction {
   Values v_{};
 };
 
-class OdDgProxyGeometryCacheAction : public OdDgGeometryCacheAction {
+// Of no kind that we know, or a mark between the others.
+class OdDgStructureGeometryCacheAction : public OdDgGeometryCacheAction {
+ protected:
+  bool hasValues() const override { return false; }
+};
+
+class OdDgProxyGeometryCacheAction : public OdDgStructureGeometryCacheAction {
   ODRX_DECLARE(OdDgProxyGeometryCacheAction, OdDgGeometryCacheAction)
   uint32_t getType() const override { return type_; }
   void setType(uint32_t type) { type_ = type; }
@@ -58,7 +67,7 @@ class OdDgPushTransformGeometryCacheAction : public OdDgGeometryCacheActionOf<Od
   void decode(OdDgFiler& f) override { f.transformRows(v_); }
 };
 
-class OdDgBeginGeometryCacheAction : public OdDgGeometryCacheAction {
+class OdDgBeginGeometryCacheAction : public OdDgStructureGeometryCacheAction {
  public:
   ODDG_PLAIN(uint8_t, BeginFlag, flag_)
 
@@ -75,22 +84,22 @@ class OdDgBeginSolidGeometryCacheAction : public OdDgBeginGeometryCacheAction {
 class OdDgBeginComplexGeometryCacheAction : public OdDgBeginGeometryCacheAction {
   ODDG_CACHE_ACTION(OdDgBeginComplexGeometryCacheAction, 21)
 };
-class OdDgPopTransformGeometryCacheAction : public OdDgGeometryCacheAction {
+class OdDgPopTransformGeometryCacheAction : public OdDgStructureGeometryCacheAction {
   ODDG_CACHE_ACTION(OdDgPopTransformGeometryCacheAction, 14)
 };
-class OdDgEndSolidGeometryCacheAction : public OdDgGeometryCacheAction {
+class OdDgEndSolidGeometryCacheAction : public OdDgStructureGeometryCacheAction {
   ODDG_CACHE_ACTION(OdDgEndSolidGeometryCacheAction, 19)
 };
-class OdDgEndComplexGeometryCacheAction : public OdDgGeometryCacheAction {
+class OdDgEndComplexGeometryCacheAction : public OdDgStructureGeometryCacheAction {
   ODDG_CACHE_ACTION(OdDgEndComplexGeometryCacheAction, 22)
 };
-class OdDgMarkHoleGeometryCacheAction : public OdDgGeometryCacheAction {
+class OdDgMarkHoleGeometryCacheAction : public OdDgStructureGeometryCacheAction {
   ODDG_CACHE_ACTION(OdDgMarkHoleGeometryCacheAction, 23)
 };
 // Those of files are read as proxies.
-class OdDgModifiedProfileBeginGeometryCacheAction : public OdDgGeometryCacheAction {
+class OdDgModifiedProfileBeginGeometryCacheAction : public OdDgStructureGeometryCacheAction {
   ODDG_CACHE_ACTION(OdDgModifiedProfileBeginGeometryCacheAction, 35)
 };
-class OdDgModifiedProfileEndGeometryCacheAction : public OdDgGeometryCacheAction {
+class OdDgModifiedProfileEndGeometryCacheAction : public OdDgStructureGeometryCacheAction {
   ODDG_CACHE_ACTION(OdDgModifiedProfileEndGeometryCacheAction, 36)
 };
