@@ -37,11 +37,28 @@ OdDgTextNode::Block layOutText(OdDgTextNode& node, const OdGeMatrix3d& axes, int
 
 // --- roles
 
-// Other programs store the circles of a symbol as ellipses.
+// Other programs store the circles of a symbol as ellipses, and its texts without a node.
 static int roleTypeOf(const OdDgElement& part, const OdDgElement& owner) {
   const int type = part.getElementType();
-  const bool isCircle = type == OdDgType::kEllipse && owner.getElementType() == OdDgType::kCell;
-  return isCircle ? OdDgType::kArc : type;
+  if (owner.getElementType() != OdDgType::kCell) return type;
+  return type == OdDgType::kEllipse ? OdDgType::kArc
+         : type == OdDgType::kText  ? OdDgType::kTextNode
+                                    : type;
+}
+
+// In a node of its own, as the last component.
+static void wrapText(OdDgElement& owner, const OdDgTextPtr& text) {
+  const auto node = odNewInForm<OdDgTextNode>(text->is3dElement());
+  node->copySymbologyFrom(*text);
+  node->setElementClass(text->getElementClass());
+  node->setFontEntryId(text->getFontEntryId());
+  node->setLengthMultiplier(std::fabs(text->getLengthMultiplier()));
+  node->setHeightMultiplier(std::fabs(text->getHeightMultiplier()));
+  node->setAxes(text->getAxes());
+  node->setOrigin(text->getPosition());
+  owner.components()->append(node);
+  owner.components()->remove(text->elementId());
+  node->add(text);
 }
 
 OdDgElementId Symbol::findComponent(const OdDgElement& owner, int type, size_t place) {
@@ -54,12 +71,22 @@ OdDgElementId Symbol::findComponent(const OdDgElement& owner, int type, size_t p
 void Symbol::keepOnly(OdDgElement& owner, const std::vector<int>& types, size_t texts) {
   std::map<int, size_t> wanted{{OdDgType::kTextNode, texts}};
   for (int type : types) ++wanted[type];
+  bool hasWrapped = false;
   for (OdDgElementId id : std::vector<OdDgElementId>(owner.components()->ids())) {
     const OdDgElementPtr e = id.openElement();
-    if (e && wanted[roleTypeOf(*e, owner)])
-      --wanted[roleTypeOf(*e, owner)];
-    else if (e)
+    if (!e) continue;
+    const int role = roleTypeOf(*e, owner);
+    if (!wanted[role]) {
       eraseComponent(owner, id);
+      continue;
+    }
+    --wanted[role];
+    if (e->getElementType() == OdDgType::kText) {
+      wrapText(owner, id.open<OdDgText>(kOdDgForWrite));
+      hasWrapped = true;
+    } else if (hasWrapped && role == OdDgType::kTextNode) {
+      owner.components()->moveToEnd(id);  // the order of the texts tells their roles
+    }
   }
   std::map<int, size_t> places;
   for (int type : types) {

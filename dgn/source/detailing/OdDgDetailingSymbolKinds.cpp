@@ -97,8 +97,9 @@ void OdDgLeaderMarker::removeLeaderPoint(size_t index) {
 
 // --- arrow markers
 
-// In radii of the bubble: how far the arrowheads reach, and how wide that of the leader is.
-static constexpr double kArrowReach = 1.43, kArrowBase = 0.36;
+// In radii of the bubble: how far its arrowhead reaches, and how long and high that of the leader
+// is.
+static constexpr double kArrowReach = 1.43, kTipLength = 0.2, kTipHeight = 0.4;
 
 void OdDgArrowMarker::initialize(const TextNode& upper, const TextNode& lower, double sizeFactor,
                                  bool flipped) {
@@ -161,8 +162,8 @@ void OdDgArrowMarker::layOut(const Frame& f, const Texts& texts) {
 
   const OdGePoint3d tip = hasTip ? leader[count - 1] : f.origin + f.x * (2 * radius);
   const OdGeVector3d back = hasTip ? directionOr(leader[count - 2] - tip, out) : f.x;
-  const OdGeVector3d base = back * (radius * kArrowBase);
-  const OdGeVector3d apex = (hasTip ? f.z.cross(back) : f.y) * (side * radius * kArrowReach);
+  const OdGeVector3d base = back * (radius * kTipLength);
+  const OdGeVector3d apex = (hasTip ? f.z.cross(back) : f.y) * (side * radius * kTipHeight);
   component<OdDgShape>(kShape, kOdDgForWrite)
       ->setVertices({tip, tip + base, tip + base / 2 + apex, tip});
 }

@@ -7,6 +7,7 @@
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgItemTypeInstance.h"
+#include "dgn/source/itemtypes/OdDgItemTypeLibrary.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleViews.h"
 
@@ -44,8 +45,12 @@ void OdDgUses::addItemTypeLibrariesOf(const OdDgElement& e) {
   for (uint32_t i = 0; items && i < items->getItemTypeInstanceCount(e); ++i) {
     try {
       const OdDgItemTypeInstance item = items->getItemTypeInstance(e, i);
-      add(item.getLibraryId() ? database_.getElementId(item.getLibraryId())
-                              : database_.getTagDefinitionSetTable()->getAt(item.getLibraryName()));
+      const OdDgElementId library = database_.getElementId(item.getLibraryId());
+      if (library.open<OdDgItemTypeLibrary>())
+        add(library);
+      else if (libraryNames_.insert(item.getLibraryName()).second)
+        if (const auto named = OdDgItemTypeLibrary::find(database_, item.getLibraryName()))
+          add(named->elementId());
     } catch (const OdError&) {  // a damaged item names no library
     }
   }

@@ -40,5 +40,6 @@ class OdDgUses : private OdDgReferenceVisitor {
   OdDgDatabase& database_;
   std::set<std::pair<int, uint32_t>> records_;
   std::set<uint64_t> handles_;
+  std::set<OdString> libraryNames_;
   std::vector<OdDgElementId> inOrder_;
 };

@@ -70,6 +70,10 @@ void OdDgBinXMLXAttribute::references(OdDgReferenceVisitor& v) {
   if (const auto root = visitedNode(*getRootNode(), v)) setRootNode(*root);
 }
 
+void OdDgItemTypeXAttribute::references(OdDgReferenceVisitor& v) {
+  if (elementId_ && elementId_ != kNoElement) v.element(elementId_);
+}
+
 void OdDgItemTypeXAttribute::fields(OdDgFiler& f) {
   f.constant(kSignature);
   f.constant(kElementIdTag);

@@ -38,6 +38,7 @@ class OdDgItemTypeXAttribute : public OdDgXAttribute, public OdDgBinXMLDocument 
   ODDG_PLAIN(uint64_t, ElementId, elementId_)  // files keep the low 32 bits
   OdString getDataName() const { return data_.getName(); }
   void setDataName(const OdString& name) { data_.setName(name); }
+  void references(OdDgReferenceVisitor& v) override;  // the library
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -110,14 +110,28 @@ TEST_F(Detailing, ARealMarkerKeepsItsFormWhenItIsLaidOutAnew) {
     const OdDgElementPtr marker = real->getElementId(handle).openElement(kOdDgForWrite);
     auto* symbol = dynamic_cast<OdDgBubbleMarker*>(marker.get());
     ASSERT_TRUE(symbol);
-    auto before = shapesOf(*marker);
+    const auto before = shapesOf(*marker);
     symbol->setSizeFactor(2.5);  // 0 stands for it
-    auto after = shapesOf(*marker);
-    // The arrowhead at the end of the leader gets a size of its own.
-    before.erase(OdDgType::kShape);
-    after.erase(OdDgType::kShape);
-    expectSameShapes(before, after, 1);
+    expectSameShapes(before, shapesOf(*marker), 1);
   }
+}
+
+// One title of the sample has a plain text where its twin has a text node.
+TEST_F(Detailing, ARealTitleKeepsAPlainTextWhenItIsChanged) {
+  REQUIRE_SAMPLE(path, "dgn/titles.dgn");
+  const auto real = odNew<OdDgDatabase>();
+  real->readFile(path);
+  std::vector<OdGeVector3d> sizes;
+  for (const uint64_t handle : {2124, 2128}) {
+    const auto title = real->getElementId(handle).open<OdDgTitleText2d>(kOdDgForWrite);
+    title->setColorIndex(4);
+    ASSERT_TRUE(title->getUpperTextNode());
+    OdGeExtents3d extents;
+    title->getGeomExtents(extents);
+    sizes.push_back(extents.max - extents.min);
+  }
+  EXPECT_GT(sizes[0].y, 15);
+  EXPECT_LT((sizes[1] - sizes[0]).length(), 1e-3);
 }
 
 TEST_F(Detailing, AFlatMarkerLooksLikeOneInSpace) {
@@ -157,7 +171,7 @@ TEST_F(Detailing, ArrowheadsStandOnTheLeaderAndCanBeFlipped) {
   EXPECT_TRUE(
       isNear(outline(), {{-10, 0, 0}, {-14.3, 0, 0}, {0, 14.3, 0}, {14.3, 0, 0}, {10, 0, 0}}));
   EXPECT_TRUE(isNear(verticesOf(*arrow, OdDgType::kShape),
-                     {{20, 0, 0}, {23.6, 0, 0}, {21.8, 14.3, 0}, {20, 0, 0}}));
+                     {{20, 0, 0}, {22, 0, 0}, {21, 4, 0}, {20, 0, 0}}));
   EXPECT_FALSE(partOf<OdDgShape>(*arrow, OdDgType::kShape)->hasFill());
   arrow->setFlipped(true);
   EXPECT_TRUE(outline().at(2).isEqualTo({0, -14.3, 0}));

@@ -4,6 +4,7 @@
 
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/itemtypes/OdDgEcName.h"
 #include "dgn/source/itemtypes/OdDgElementIdPath.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
@@ -244,6 +245,40 @@ TEST_F(ItemTypes, ItemsAreReplacedAndRemovedInTheirPlaces) {
                                        .getComplexPropertyArray();
   ASSERT_EQ(read.getEntryCount(), 2u);
   EXPECT_EQ(read.getEntry(1).at(1).getValue().getDouble(), 2.5);
+}
+
+TEST_F(ItemTypes, ACopiedItemFindsTheLibraryOfItsNewDesign) {
+  const auto other = odNew<OdDgDatabase>();
+  other->initializeNewDatabase(true);
+  const auto addLibrary = [](OdDgDatabase& design, const char* name) {
+    const auto library = named<OdDgItemTypeLibrary>(name);
+    design.getTagDefinitionSetTable()->add(library);
+    return library->elementId();
+  };
+  addLibrary(*other, "Stairs");
+  const OdDgElementId doors = addLibrary(*other, "Doors");
+  addLibrary(*database, "Doors");
+  const auto line = odNewInForm<OdDgLine>(true);
+  database->getDefaultModelId().open<OdDgModel>(kOdDgForWrite)->addElement(line);
+  const auto items = OdDgItemTypesGraphicsElementPE::cast(line.get());
+  OdDgItemTypeInstance door;
+  door.setLibraryName("Doors");
+  items->addItemTypeInstance(*line, door);
+  database->cloneElementsToOwnerId({line->elementId()}, other->getDefaultModelId(),
+                                   *odNew<OdDgIdMapping>());
+
+  const auto model = other->getDefaultModelId().open<OdDgModel>();
+  const OdDgElementPtr copy =
+      model->createGraphicElementsIterator()->item().openElement(kOdDgForWrite);
+  EXPECT_EQ(items->getItemTypeInstance(*copy, 0).getLibraryId(), doors.getHandle());
+  // An item may know its library by the name alone.
+  const auto stored = copy->findXAttribute<OdDgItemTypeXAttribute>();
+  stored->setElementId(OdDgItemTypeXAttribute::kNoElement);
+  copy->replaceXAttribute(stored);
+  constexpr uint32_t kPurgeLibraries = 0x800;
+  other->runMaintenancePasses(kPurgeLibraries);
+  EXPECT_TRUE(OdDgItemTypeLibrary::find(*other, "Doors"));
+  EXPECT_FALSE(OdDgItemTypeLibrary::find(*other, "Stairs"));
 }
 
 TEST_F(ItemTypes, ColoursOfTemplatesKeepTheirKind) {
