@@ -7,27 +7,9 @@
 
 namespace {
 
-Console* console = nullptr;
-
 void print(const QString& line) { fprintf(stderr, "%s\n", qUtf8Printable(line)); }
 
 }  // namespace
-
-Console::Console() {
-  console = this;
-  qInstallMessageHandler(&Console::log);
-}
-
-Console::~Console() {
-  stopProgress();
-  qInstallMessageHandler(nullptr);
-  console = nullptr;
-}
-
-void Console::log(QtMsgType type, const QMessageLogContext&, const QString& text) {
-  if (type == QtFatalMsg) print(text);  // the process ends here
-  console->waiting_.append(text.trimmed());
-}
 
 void Console::handleUserMessage(const QString& message, bool) {
   if (known_.contains(message)) return;
@@ -69,10 +51,11 @@ void Console::endWork() {
   waiting_.clear();
 }
 
-void Console::failWork(const QString& problem) {
+void Console::failWork(const QString& problem, const QString& reason) {
   stopProgress();
+  const QString told = reason.isEmpty() ? waiting_.value(waiting_.size() - 1) : reason;
   waiting_.clear();
-  print(messages_.isEmpty() ? problem : problem + ": " + messages_.last());
+  print(told.isEmpty() ? problem : problem + ": " + told);
 }
 
 void Console::stopProgress() {

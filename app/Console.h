@@ -9,11 +9,10 @@
 
 #include "host/core/RMessageHandler.h"
 
-// Standard error: messages, log lines, and on a terminal a line that shows long work going on.
+// Standard error: messages, and on a terminal a line that shows long work going on.
 class Console : public RMainWindow, public RProgressHandler {
  public:
-  Console();
-  ~Console() override;
+  ~Console() override { stopProgress(); }
 
   void handleUserMessage(const QString& message, bool escape) override;
   void handleUserInfo(const QString& message, bool escape) override;
@@ -24,14 +23,13 @@ class Console : public RMainWindow, public RProgressHandler {
   void setProgressText(const QString& text) override;
   void setProgressEnd() override { percent_ = -1; }  // what follows takes as long as it takes
 
-  // Between these, messages and log lines wait. They are printed at the end unless the work has
-  // failed: then one line says so.
+  // Between these, messages wait. They are printed at the end unless the work has failed: then one
+  // line says so, with the last of them where no reason is given.
   void beginWork(const QString& title);
   void endWork();
-  void failWork(const QString& problem);
+  void failWork(const QString& problem, const QString& reason = {});
 
  private:
-  static void log(QtMsgType type, const QMessageLogContext& context, const QString& text);
   void showProgress();
   void stopProgress();
 

@@ -56,13 +56,13 @@ bool open(RDocument& document, const QString& fileName, Console& console) {
   const QString what = "kelmo: cannot open " + fileName;
   const QString problem = problemWith(QFileInfo(fileName));
   if (!problem.isEmpty()) {
-    console.failWork(what + ": " + problem);
+    console.failWork(what, problem);
     return false;
   }
   const auto importer =
       RFileImporterRegistry::getFileImporter(fileName, {}, document, &console, &console);
   if (!importer) {
-    console.failWork(what + ": nobody knows this kind of file");
+    console.failWork(what, "kelmo opens dwg, dxf, dxb, dgn and dwf files");
     return false;
   }
   console.beginWork("Opening " + QFileInfo(fileName).fileName());
@@ -89,12 +89,16 @@ bool hasWordsInOrder(const QString& text, const QStringList& wanted) {
   return !wanted.isEmpty();
 }
 
-// The exporter's filter that the user means by some of its words; empty when there is none. Where
-// there are filters for the file's suffix, it is one of those.
-QString findFilter(const QString& wanted, const QString& suffix) {
+// Where there are none for the suffix, all.
+QStringList filtersOf(const QString& suffix) {
   const QStringList all = RFileExporterRegistry::getFilterStrings();
   const QStringList sameKind = all.filter("*." + suffix + ')', Qt::CaseInsensitive);
-  for (const QString& filter : sameKind.isEmpty() ? all : sameKind)
+  return sameKind.isEmpty() ? all : sameKind;
+}
+
+// The one that the user means by some of its words; empty when there is none.
+QString findFilter(const QString& wanted, const QString& suffix) {
+  for (const QString& filter : filtersOf(suffix))
     if (hasWordsInOrder(filter, wordsOf(wanted))) return filter;
   return {};
 }
@@ -104,21 +108,23 @@ QString refusalOf(const QString& fileName, const QString& filter) {
   RDocument empty;
   const auto exporter =
       RFileExporterRegistry::getFileExporter(fileName, filter, empty, nullptr, nullptr);
-  return exporter ? exporter->getRefusal(fileName, filter) : QString();
+  return exporter ? exporter->getRefusal(fileName, filter)
+                  : QString("kelmo saves dwg, dxf and dxb files");
+}
+
+QStringList writableFilters(const QString& fileName, const QString& suffix) {
+  QStringList filters;
+  for (const QString& filter : filtersOf(suffix))
+    if (refusalOf(fileName, filter).isEmpty()) filters << filter;
+  return filters;
 }
 
 bool save(RDocument& document, const QString& fileName, const QString& filter, Console& console) {
   const auto exporter =
       RFileExporterRegistry::getFileExporter(fileName, filter, document, &console, &console);
-  const QString what = "kelmo: cannot save " + fileName;
-  if (!exporter) {
-    console.failWork(what + ": nobody can write this kind of file");
-    return false;
-  }
   console.beginWork("Saving " + QFileInfo(fileName).fileName());
   if (!exporter->exportFile(fileName, filter, false)) {
-    const QString reason = exporter->getErrorMessage();
-    console.failWork(reason.isEmpty() ? what : what + ": " + reason);
+    console.failWork("kelmo: cannot save " + fileName, exporter->getErrorMessage());
     return false;
   }
   console.endWork();
@@ -187,19 +193,23 @@ Status run(Console& console) {
     RSettings::setValue(setting.left(equals), setting.mid(equals + 1));
   }
 
+  if (parser.isSet(as) && files.size() == 1)
+    return fail(kWrongCall, "--as is for a drawing to save: OUT is missing; see --help");
+
   const QString pluginProblem = loadDrawingPlugin();
   if (!pluginProblem.isEmpty()) return fail(kNotOpened, pluginProblem);
   QString filter;
-  if (parser.isSet(as)) {
-    const QString suffix = QFileInfo(files.value(1)).suffix();
-    filter = findFilter(parser.value(as), suffix);
-    if (filter.isEmpty()) {
-      const QString kind = suffix.isEmpty() ? QString() : " of ." + suffix + " files";
-      return fail(kWrongCall, "no release" + kind + " is called " + parser.value(as) +
-                                  "; there are\n  " +
-                                  RFileExporterRegistry::getFilterStrings().join("\n  "));
+  if (files.size() == 2) {
+    QString refusal = refusalOf(files[1], filter);
+    if (refusal.isEmpty() && parser.isSet(as)) {
+      const QString suffix = QFileInfo(files[1]).suffix();
+      filter = findFilter(parser.value(as), suffix);
+      if (filter.isEmpty())
+        return fail(kWrongCall, "no release of ." + suffix + " files is called " +
+                                    parser.value(as) + "; there are\n  " +
+                                    writableFilters(files[1], suffix).join("\n  "));
+      refusal = refusalOf(files[1], filter);
     }
-    const QString refusal = files.size() == 2 ? refusalOf(files[1], filter) : QString();
     if (!refusal.isEmpty()) return fail(kNotSaved, "cannot save " + files[1] + ": " + refusal);
   }
 
@@ -223,12 +233,13 @@ Status run(Console& console) {
 
 int main(int argc, char** argv) {
   Console console;
+  QLoggingCategory::setFilterRules("*=false");  // QT_LOGGING_RULES shows a developer the log
   // Fonts are measured, but nothing is shown.
   qputenv("QT_QPA_PLATFORM", "offscreen");
   QGuiApplication application(argc, argv);
   QCoreApplication::setApplicationName("kelmo");
-  QLoggingCategory::setFilterRules("default.debug=false");
-  const Status status = run(console);
-  fflush(stdout);
+  Status status = run(console);
+  const bool isWritten = fflush(stdout) == 0 && !ferror(stdout);
+  if (!isWritten && status == kDone) status = fail(kNotSaved, "the output can't be written");
   std::_Exit(status);
 }

@@ -5,6 +5,7 @@
 #include <QDebug>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <cerrno>
 #include <cstdio>
 
 #include "host/core/RUnit.h"
@@ -31,8 +32,20 @@ static OdDb::SaveType saveTypeOf(const QString& fileName, const QString& nameFil
   return OdDb::kDxf;
 }
 
+// Why nothing can be written there, as far as that shows before it is tried.
+static QString problemOfPlace(const QFileInfo& target) {
+  const QFileInfo folder(target.absolutePath());
+  if (!folder.isDir()) return "there is no folder " + target.path();
+  if (target.exists() && !target.isFile()) return "this is no file";
+  if (!folder.isWritable()) return "you may not write there";
+  if (target.exists() && !target.isWritable()) return "the file is write-protected";
+  return {};
+}
+
 // The writers know best: they are tried on an empty drawing.
 QString RDwgExporter::getRefusal(const QString& fileName, const QString& nameFilter) {
+  const QString problem = problemOfPlace(QFileInfo(fileName));
+  if (!problem.isEmpty()) return problem;
   try {
     RDwgServices::init();
     OdDbDatabase::create()->writeFile(odNew<OdMemoryStream>(), saveTypeOf(fileName, nameFilter),
@@ -142,23 +155,26 @@ void RDwgExporter::writeDatabase(const QString& fileName) {
   // Written beside the target, on the disk before it takes the target's place. A link stays a link.
   const QFileInfo target(fileName);
   const QString path = target.exists() ? target.canonicalFilePath() : target.absoluteFilePath();
-  if (target.exists() && (!target.isFile() || !target.isWritable()))
-    throw OdError_FileException(eFileAccessErr, fileName);
+  const QString problem = problemOfPlace(QFileInfo(path));
+  if (!problem.isEmpty()) throw OdError(problem, eFileAccessErr);
+  const auto raiseReason = [] {
+    throw OdError(errno == ENOSPC ? "the disk is full" : qt_error_string(errno), eFileAccessErr);
+  };
   // In a folder of its own the file is made as any new one, and nobody sees half of it.
   const QTemporaryDir place(path + ".XXXXXX");
-  if (!place.isValid()) throw OdError_FileException(eFileAccessErr, fileName);
+  if (!place.isValid()) raiseReason();
   const QString fresh = place.filePath(target.fileName());
   try {
     OdWrFileBuf stream(fresh);
     database->writeFile(&stream, saveType_, version, true);
     stream.close();
-  } catch (const OdError_FileException& e) {
-    throw OdError_FileException(e.code(), fileName);  // people know this name, not the other
+  } catch (const OdError_FileException&) {
+    raiseReason();
   }
   const QByteArray from = QFile::encodeName(fresh), to = QFile::encodeName(path);
   struct stat old {};
   if (stat(to, &old) == 0) chmod(from, old.st_mode & ALLPERMS);
-  if (std::rename(from, to) != 0) throw OdError_FileException(eFileAccessErr, fileName);
+  if (std::rename(from, to) != 0) raiseReason();
 }
 
 void RDwgExporter::warnUser(const QString& text) {

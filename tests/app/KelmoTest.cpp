@@ -109,7 +109,10 @@ TEST_F(Kelmo, OneClearLineWhenSomethingIsWrong) {
       {{"--frobnicate", house_}, 2, "frobnicate"},
       {{"--set", "novalue", house_}, 2, "KEY=VALUE"},
       {{"--set", "DxfDwg/Importflat=1", house_}, 2, "DxfDwg/Importflat"},
-      {{house_, folder_.filePath("no/such/folder/a.dxf")}, 3, "a.dxf"},
+      {{house_, "--as", "R15"}, 2, "OUT"},
+      // What can't be saved is said before the drawing is looked for.
+      {{folder_.filePath("none.dwg"), folder_.filePath("no/such/a.dxf")}, 3, "there is no folder"},
+      {{folder_.filePath("none.dwg"), folder_.filePath("a.txt")}, 3, "dwg, dxf and dxb"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.arguments.join(' ').toStdString());
@@ -119,6 +122,12 @@ TEST_F(Kelmo, OneClearLineWhenSomethingIsWrong) {
     EXPECT_EQ(result.err.count('\n'), 1) << result.err.constData();
     EXPECT_THAT(result.err.toStdString(), testing::HasSubstr(c.text));
   }
+}
+
+TEST_F(Kelmo, OutputThatNobodyGetsIsNoSuccess) {
+  EXPECT_EQ(
+      run("/bin/sh", {"-c", "exec " KELMO_PROGRAM " --json '" + house_ + "' >/dev/full"}).status,
+      3);
 }
 
 TEST_F(Kelmo, SettingsReachTheImport) {
@@ -141,7 +150,8 @@ TEST_F(Kelmo, SavesInTheReleaseThatIsNamed) {
   const QByteArray before = readFile(copy);
   const Result unknown = kelmo({house_, copy, "--as", "R99"});
   EXPECT_EQ(unknown.status, 2);
-  EXPECT_THAT(unknown.err.toStdString(), testing::HasSubstr("R27 [2013] DWG"));
+  EXPECT_THAT(unknown.err.toStdString(), testing::HasSubstr("R27 [2013] DXF"));
+  EXPECT_THAT(unknown.err.toStdString(), testing::Not(testing::HasSubstr("DWG")));
   EXPECT_EQ(readFile(copy), before);
 }
 
