@@ -170,7 +170,12 @@ void OdDbPolyFaceMesh::setFaceLook(const OdDbEntity& look) {
 }
 
 std::vector<OdDbPolyFaceMesh::Piece> OdDbPolyFaceMesh::cut(const std::vector<Loop>& face) const {
-  if (face.size() == 1 && face[0].size <= 4) {
+  const bool isWhole = face.size() == 1 && face[0].size <= 4;
+  const int last = isWhole ? kMaxPoints : std::min(points.size(), kMaxPoints);
+  for (const Loop& loop : face)
+    for (int i = 0; i < loop.size; ++i)
+      if (std::abs(loop.corners[i]) > last) return {};  // damaged
+  if (isWhole) {
     Piece whole{};
     std::copy_n(face[0].corners, face[0].size, whole.begin());
     return {whole};

@@ -73,9 +73,10 @@ int OdCmColor::colorIndex() const {
 }
 
 int OdCmColor::nearestIndex(uint32_t rgb) {
-  // Entities ask for the same colour one after the other.
-  static thread_local std::pair<uint32_t, int> last{kPalette[1], 1};
-  if (last.first == rgb) return last.second;
+  // Entities ask for the same colours again and again.
+  static thread_local std::pair<uint32_t, int> found[251];
+  auto& [color, index] = found[rgb % std::size(found)];
+  if (index && color == rgb) return index;
   int best = 1, least = 1 << 30;
   for (int i = 1; i < 256 && least > 0; ++i) {
     int distance = 0;
@@ -88,6 +89,6 @@ int OdCmColor::nearestIndex(uint32_t rgb) {
       best = i;
     }
   }
-  last = {rgb, best};
-  return best;
+  color = rgb;
+  return index = best;
 }

@@ -116,6 +116,7 @@ TEST_F(MadeEntities, MeshesAreSavedInPiecesOfUpToFourCorners) {
   const auto mesh = add<OdDbPolyFaceMesh>();
   mesh->points = {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}, {3, 3, 0}, {6, 3, 0}, {3, 6, 0}};
   mesh->appendLoop(std::array{1, -2, 3, 4, 0, 7}.data(), 6);
+  mesh->appendLoop(std::array{1, 2, 3, 4, 99}.data(), 5);  // names a point that isn't there
   const auto red = odNew<OdDbFaceRecord>();
   red->setColor(OdCmColor::index(1));
   mesh->setFaceLook(*red);
@@ -143,6 +144,7 @@ TEST_F(MadeEntities, MeshesAreSavedInPiecesOfUpToFourCorners) {
         seen += int(std::count_if(piece.begin(), piece.end(), [](int i) { return i > 0; }));
       });
       EXPECT_EQ(pieces.at(0), (OdDbPolyFaceMesh::Piece{1, -2, 3, 4}));
+      EXPECT_EQ(pieces.at(1)[3], 0) << "a triangle of the red one";
       EXPECT_EQ(area, 81 - 4.5);
       EXPECT_EQ(seen, 4 + 3) << "the face's own edges";
     }
