@@ -1,5 +1,6 @@
 // The host shows a block whole, and from its top. For a reference that is clipped or tilted it gets
-// a view: a block of its own, with copies of what is seen. The block itself arrives as well.
+// a view: a block of its own, with copies of what is seen. The block itself arrives as well,
+// unless it was borrowed from another design and nothing shows it whole (RDwgUnseenBlocks.cpp).
 #pragma once
 
 #include <array>
