@@ -20,7 +20,7 @@ struct MTextFormatState {
 OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state,
                           int charsetDigits = 1);
 
-// They are put together run by run.
+// Contents that are put together run by run.
 class MTextContents {
  public:
   struct Run {

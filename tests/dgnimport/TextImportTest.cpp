@@ -243,6 +243,18 @@ TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {
   EXPECT_EQ(style.xScale(), 1);
 }
 
+// In the codes of such texts it begins a control character.
+TEST_F(TextImport, ACaretTakesNoLineBreakWithIt) {
+  const auto node = make<OdDgTextNode3d>(2);
+  const auto first = text("10^", 2);
+  first->setEndOfParagraph(true);
+  node->add(first);
+  node->add(text("next", 2));
+  model->addElement(node);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(all<OdDbMText>().at(0)->lines(), testing::ElementsAre("10^", "next"));
+}
+
 TEST_F(TextImport, TextsAlongACurveStayThere) {
   const auto node = make<OdDgTextNode3d>(2);
   for (int i : {0, 1, 2}) {

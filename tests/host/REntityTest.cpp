@@ -109,6 +109,7 @@ TEST(RTextBasedData, PlainTextWithoutCodes) {
       {true, "90%%d %%p1 %%c20 %%uline%%u 50%% %%065", "90\u00b0 \u00b11 \u230020 line 50%% A"},
       {true, "C:\\Plans {1}", "C:\\Plans {1}"},
       {false, "first\\Psecond\\~line", "first\nsecond\u00a0line"},
+      {false, "10^ \\Pnext", "10^\nnext"},
       {false, "{\\fArial|b1|i0;\\H2x;big} small", "big small"},
       {false, "\\A1;\\C1;red \\S1/2; \\{x\\} \\\\", "red 1/2 {x} \\"},
       {false, "\\U+00E9t\\U+00e9 }{", "\u00e9t\u00e9 "},
