@@ -64,6 +64,18 @@ void OdDgElement::loadXAttributes(OdDgXAttributeSet set) {
   attachedDataLoaded();
 }
 
+// Such an element isn't shown, and a range of its own would bring it to light.
+static bool isMarkedAsPlaceless(const DisplayBlock& display) {
+  return display.low[0] == INT64_MIN || display.low[0] == INT64_MAX ||
+         display.size[0] == INT64_MIN || display.size[0] == INT64_MAX;
+}
+
+// Of a text, only drawing tells how long it is.
+static bool isHiddenText(const OdDgElement& e) {
+  const auto shape = OdDgGraphicsElement::cast(&e);  // not so a damaged one
+  return shape && e.getElementType() == OdDgType::kText && !shape->isDisplayedInView(nullptr);
+}
+
 // Programs round differently. A range that holds the element and is next to its own one stays, so
 // that what hasn't been touched is saved as it was read.
 static void updateRange(DisplayBlock& display, const OdGeExtents3d& extents) {
@@ -89,10 +101,9 @@ void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
   }
   if (kind == OdDgFiler::kFile) {
     OdGeExtents3d extents;
-    // What isn't shown keeps the range that hides it.
-    const auto shape = OdDgGraphicsElement::cast(this);
-    const bool staysHidden = !components() && shape && !shape->isDisplayedInView(nullptr);
-    if (header_.blockFollows() && !staysHidden && getGeomExtents(extents) == eOk)
+    const bool keepsRange =
+        !components() && (isMarkedAsPlaceless(header_.display) || isHiddenText(*this));
+    if (header_.blockFollows() && !keepsRange && getGeomExtents(extents) == eOk)
       updateRange(header_.display, extents);
     const OdDgElementPtr owner = ownerId().openElement();
     header_.set(CDGDispHeader::kComponent, owner && owner->components());
