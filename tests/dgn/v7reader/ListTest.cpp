@@ -235,6 +235,20 @@ TEST(V7Texts, OfTwoBytesToACharacterHaveNoZeros) {
   EXPECT_EQ(dynamic_cast<CIsffText&>(*list.getRecord(0)).getText(), QString::fromUtf8("AあB"));
 }
 
+TEST(V7Texts, EscapeWhatTheyHaveNoRoomFor) {
+  const OdString sign(QChar(0x2205));
+  for (const OdString& text : {sign + "20", sign + OdString(200, 'x')}) {
+    CIsffDesign design;
+    design.Create(9, 8);
+    auto& written = dynamic_cast<CIsffText&>(*design.Create(17, 0));
+    written.setValid(true);
+    written.setText(text);
+    const auto again =
+        I_dgLibraryImpl::readBytes(OdByteReader(I_dgLibraryImpl::writeBytes(design)));
+    EXPECT_EQ(dynamic_cast<CIsffText&>(*again->getRecord(1)).getText(), text);
+  }
+}
+
 TEST(V7Fields, RefuseWhatTheyCantHold) {
   CIsffBSplineCurve curve(27 << 8);
   curve.setWeightCount(1);
@@ -364,6 +378,29 @@ TEST(V7Design, PutsLongCellsIntoSharedCells) {
     lines += definition.getComponents()->getCount();
   }
   EXPECT_EQ(lines, 5000);
+}
+
+// Their length has no room for it; they have a count as well.
+TEST(V7Design, HoldsLongChainsWhole) {
+  const auto addChain = [](CIsffRecordsList& list) {
+    CRecHeader& chain = *list.Create(12, 0);
+    chain.setValid(true);
+    for (int i = 0; i < 3000; ++i)
+      chain.getComponents()->Create(3, 1)->setValid(true);  // 26 words each
+  };
+  CIsffDesign design;
+  design.Create(9, 8);
+  addChain(design);
+  const auto again = I_dgLibraryImpl::readBytes(OdByteReader(I_dgLibraryImpl::writeBytes(design)));
+  ASSERT_EQ(again->getCount(), 2);
+  EXPECT_EQ(again->getRecord(1)->getComponents()->getCount(), 3000);
+
+  CRecHeader& cell = *design.Create(2, 0);
+  addChain(*cell.getComponents());
+  addChain(*cell.getComponents());
+  const CIsffRecordsList& copies = *design.createSharedCellDef(cell)->getComponents();
+  ASSERT_EQ(copies.getCount(), 2);
+  EXPECT_EQ(copies.getRecord(1)->getComponents()->getCount(), 3000);
 }
 
 TEST(V7Design, CopiesACellIntoASharedOne) {

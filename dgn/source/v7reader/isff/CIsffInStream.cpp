@@ -4,46 +4,11 @@
 
 // What follows the end word are elements of former days. Behind another word of its type a damaged
 // design may go on.
-bool CIsffInStream::isListEnd() const {
+bool CIsffInStream::isListEnd() {
   constexpr uint16_t kEndWord = 0xFFFF;
   if (next_ >= listEnd_ || bytes_.size() - next_ < 4) return true;
   return isffType(nextHeader()) == kIsffEndOfDesign &&
-         (nextHeader() == kEndWord || findNextElement() == bytes_.size());
-}
-
-// Of an element that has a range, which is none, and attribute data within its length; else 0.
-uint64_t CIsffInStream::soundLength(uint64_t at) const {
-  constexpr uint64_t kDisplayHeader = 36;
-  if (bytes_.size() - at < kDisplayHeader) return 0;
-  OdByteReader head = bytes_.slice(at, kDisplayHeader);
-  const int type = isffType(head.u16());
-  const uint64_t length = 4 + 2 * uint64_t(head.u16());
-  if (type < IsffType::kCell || type > IsffType::kTag || length < kDisplayHeader ||
-      length > bytes_.size() - at)
-    return 0;
-  std::array<uint32_t, 6> range{};
-  for (uint32_t& v : range) {
-    v = uint32_t(head.u16()) << 16;
-    v |= head.u16();
-  }
-  head.skip(2);
-  const uint64_t attributes = 32 + 2 * uint64_t(head.u16());
-  return range[0] <= range[3] && range[1] <= range[4] && attributes <= length ? length : 0;
-}
-
-// Behind the last element that was sound, the first place from which several follow each other.
-uint64_t CIsffInStream::findNextElement() const {
-  constexpr int kEnough = 3;
-  for (uint64_t start = soundEnd_; start < bytes_.size(); ++start) {
-    uint64_t at = start;
-    for (int i = 0; i < kEnough; ++i) {
-      const uint64_t length = soundLength(at);
-      if (!length) break;
-      at += length;
-      if (i + 1 == kEnough) return start;
-    }
-  }
-  return bytes_.size();
+         (nextHeader() == kEndWord || search_.from(soundEnd_) == bytes_.size());
 }
 
 uint16_t CIsffInStream::readElementHeader() {
@@ -53,11 +18,11 @@ uint16_t CIsffInStream::readElementHeader() {
   const uint64_t length = 4 + 2 * uint64_t(head.u16());
   if (!(header & kIsffDeleted)) ++elementCount_;
   if (length > bytes_.size() - start || isffType(header) == kIsffEndOfDesign) {
-    next_ = findNextElement();
+    next_ = search_.from(soundEnd_);
     throw OdError(eEndOfFile);
   }
   next_ = elementEnd_ = bodyEnd_ = start + length;
-  if (soundLength(start)) soundEnd_ = next_;
+  if (search_.soundLength(start)) soundEnd_ = next_;
   position_ = start + 4;
   attributeStart_ = 0;
   components_ = {};

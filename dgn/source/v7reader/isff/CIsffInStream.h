@@ -7,6 +7,7 @@
 #include <map>
 
 #include "dgn/source/v7reader/isff/CIsffStream.h"
+#include "dgn/source/v7reader/isff/IsffElementSearch.h"
 
 constexpr int isffType(uint16_t header) { return header >> 8 & 0x7F; }
 constexpr int isffLevel(uint16_t header) { return header & 0x3F; }
@@ -23,12 +24,12 @@ class CIsffInStream final : public CIsffStream {
  public:
   // The bytes stay the caller's and must outlive the stream. Fields can be read at once, as far as
   // the bytes go; elements begin at the first byte.
-  explicit CIsffInStream(OdByteReader bytes) : CIsffStream(true), bytes_(bytes) {
+  explicit CIsffInStream(OdByteReader bytes) : CIsffStream(true), bytes_(bytes), search_(bytes) {
     listEnd_ = elementEnd_ = bodyEnd_ = bytes.size();
   }
 
   // No further element: the list, the design or the data ends here.
-  bool isListEnd() const;
+  bool isListEnd();
   uint16_t nextHeader() const { return bytes_.slice(next_, 2).u16(); }
   uint64_t nextElement() const { return next_; }  // its position
   // Goes to the next element, whatever was read of this one, and gives its header word. One that is
@@ -96,10 +97,9 @@ class CIsffInStream final : public CIsffStream {
  private:
   int markAt(uint64_t at) const;
   bool areComponentsUpTo(uint64_t end) const;
-  uint64_t soundLength(uint64_t at) const;
-  uint64_t findNextElement() const;
 
   OdByteReader bytes_;
+  IsffElementSearch search_;
   uint64_t position_ = 0, elementEnd_, bodyEnd_, attributeStart_ = 0;
   uint64_t next_ = 0, listEnd_, soundEnd_ = 0;
   int depth_ = 0;

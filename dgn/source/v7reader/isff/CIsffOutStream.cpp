@@ -29,16 +29,17 @@ CIsffOutStream::Description CIsffOutStream::takeDescription() {
 }
 
 void CIsffOutStream::endComponents(const Description& d) {
-  if (d.lengthAt) patchWords(d.lengthAt, d.lengthAt + uint64_t(d.lengthBytes), d.lengthBytes);
+  if (d.lengthAt)
+    patchWords(d.lengthAt, d.lengthAt + uint64_t(d.lengthBytes), d.lengthBytes, d.countAt);
   if (!d.countAt) return;
   const int64_t count = elementCount_ - d.firstComponent;
   if (count > UINT16_MAX && purpose_ == kFile) throw OdError(eInvalidInput);
   bytes.patch(d.countAt, uint16_t(count));
 }
 
-void CIsffOutStream::patchWords(uint64_t at, uint64_t from, int bytesOfField) {
+void CIsffOutStream::patchWords(uint64_t at, uint64_t from, int bytesOfField, bool mayBeCut) {
   const uint64_t words = (bytes.tell() - from) / 2;
-  if (words > (bytesOfField == 2 ? UINT16_MAX : UINT32_MAX) && purpose_ == kFile)
+  if (words > (bytesOfField == 2 ? UINT16_MAX : UINT32_MAX) && purpose_ == kFile && !mayBeCut)
     throw OdError(eInvalidInput);
   if (bytesOfField == 2)
     bytes.patch(at, uint16_t(words));

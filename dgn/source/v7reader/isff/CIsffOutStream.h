@@ -22,7 +22,7 @@ class CIsffOutStream final : public CIsffStream {
 
   // An element: begin, its fields, endBody, its attribute data, endElement, and for a complex
   // element its components and endComponents. Every part ends on a whole word; a length that its
-  // field can't hold raises eInvalidInput.
+  // field can't hold raises eInvalidInput, unless the components are counted as well.
   void beginElement(uint16_t header);
   void endBody();
   void endElement();
@@ -43,7 +43,7 @@ class CIsffOutStream final : public CIsffStream {
   void componentCount() override;
 
  private:
-  void patchWords(uint64_t at, uint64_t from, int bytesOfField);
+  void patchWords(uint64_t at, uint64_t from, int bytesOfField, bool mayBeCut = false);
   const Purpose purpose_;
   uint64_t elementStart_ = 0, attributeIndexAt_ = 0;
   int64_t elementCount_ = 0;

@@ -30,17 +30,19 @@ CIsffSharedCellDef* CIsffRecordsList::createSharedCellDef(CRecHeader& cell) {
       type != IsffType::kSharedCellDefinition)
     return nullptr;
   const CIsffSettings* const header = getDesignHeader();
-  CIsffOutStream copy(CIsffOutStream::kLengthCounter);
-  copy.is3d = header && header->is3D();
-  copy.complexDepth = 1;
-  writeIsffRecords(copy, *cell.getComponents());
-
   auto definition =
       std::make_unique<CIsffSharedCellDef>(uint16_t(IsffType::kSharedCellDefinition << 8));
   definition->setName(isffCellName(cell));
-  CIsffInStream s{OdByteReader(copy.bytes.bytes)};
-  s.is3d = copy.is3d;
-  readIsffRecords(s, *definition->getComponents());
+  for (const auto& component : *cell.getComponents()) {  // each may be longer than it can tell
+    if (component->isDeleted()) continue;
+    CIsffOutStream copy(CIsffOutStream::kLengthCounter);
+    copy.is3d = header && header->is3D();
+    copy.complexDepth = 1;
+    component->write(copy);
+    CIsffInStream s{OdByteReader(copy.bytes.bytes)};
+    s.is3d = copy.is3d;
+    readIsffRecords(s, *definition->getComponents());
+  }
   setExtentOfComponents(*definition, &cell);
   return static_cast<CIsffSharedCellDef*>(append(std::move(definition)));
 }
@@ -89,7 +91,7 @@ CRecHeader* CIsffRecordsList::findByAssociationId(uint32_t id) const {
 void CIsffRecordsList::listAssociations(std::unordered_map<uint32_t, CRecHeader*>& into) const {
   for (const auto& r : records_) {
     if (const auto* displayed = dynamic_cast<const CDispHeader*>(r.get()))
-      into.emplace(displayed->getAssocId(), r.get());
+      into.emplace(displayed->getAssocId(), r.get());  // the first has it; others are drawn as well
     if (const CIsffRecordsList* components = r->getComponents()) components->listAssociations(into);
   }
 }

@@ -164,7 +164,8 @@ void CIsffMicroStationTCB::layout(CIsffStream& s) {
 void CIsffCustLineStyleDef::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   uint32_t size = 0;
-  for (const CustLineStyleEntry& style : styles_) size += uint32_t(style.name.size()) + 5;
+  for (const CustLineStyleEntry& style : styles_)
+    size += uint32_t(odEncode(style.name, s.codePage).size()) + 5;
   s.longInt(size);
   if (s.isReading()) {
     room_ = uint32_t(s.bytesLeft());

@@ -33,8 +33,10 @@ static OdString decodeText(QByteArray bytes, OdCodePageId codePage) {
 
 static QByteArray encodeText(const OdString& text, OdCodePageId codePage) {
   const QByteArray bytes = odEncode(text, codePage);
-  if (decodeText(bytes, codePage) == text && !bytes.contains("\\U+")) return bytes;
-  return "\xFF\xFE" + odEncode(text, kCodePageUtf16);
+  const QByteArray wide = "\xFF\xFE" + odEncode(text, kCodePageUtf16);
+  // Escaped characters are for texts that have no room for wide ones.
+  const bool isEscaped = bytes.contains("\\U+") && wide.size() <= UINT8_MAX;
+  return decodeText(bytes, codePage) == text && !isEscaped ? bytes : wide;
 }
 
 bool CIsffText::setEnterDataFieldCount(int n) {
