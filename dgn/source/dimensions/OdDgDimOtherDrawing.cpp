@@ -81,12 +81,14 @@ void drawOrdinateDimension(const OdDgDimDrawing& d) {
     const bool isReadOutwards =
         (std::fabs(slope) > kGeTol ? slope > 0 : x.dot(reading.y) > 0) == (sign > 0);
     const bool isJogged = std::fabs(o.jog) > kGeTol;
+    // Texts on the left stand over the line and end where it does, all others behind it.
+    const bool isOverLine = point.getModeCode() == point.kLeft;
     OdGeVector3d along = out;
     OdGePoint3d origin = p, lineEnd = p;
     if (length <= kGeTol && !isJogged) {
       along = reading.x;
     } else {
-      const double end = isReadOutwards ? length - g.textMargin : length;
+      const double end = isReadOutwards && !isOverLine ? length - g.textMargin : length;
       const OdGePoint3d start = p + out * g.extensionOffset;
       const OdGeVector3d aside = up * o.jog;
       if (isJogged)
@@ -94,7 +96,10 @@ void drawOrdinateDimension(const OdDgDimDrawing& d) {
                     p + aside + out * (end - g.getMinimumLeader()), p + aside + out * end});
       else if (end > std::fabs(g.extensionOffset))
         d.line(start, p + out * end);
-      origin = p + aside + out * (isReadOutwards ? length : length + g.textMargin);
+      origin = p + aside +
+               out * (isOverLine       ? length - width
+                      : isReadOutwards ? length
+                                       : length + g.textMargin);
       lineEnd = p + aside + out * end;
     }
     OdDgDimDrawListener::Measure measure;

@@ -380,6 +380,17 @@ TEST_F(Layouts, ATextTurnsAlongTheExtensionLinesWhenItHasNoRoom) {
   }
 }
 
+TEST_F(DimensionDrawings, OrdinatesOnTheLeftStandOverTheirLine) {
+  for (const double length : {9, -9}) {
+    const OdDgDimensionPtr d = dimension(OdDgDimension::kOrdinate, {{0, 0, 0}}, length);
+    OdDgDimPoint point = d->getPoint(0);
+    point.setModeCode(point.kLeft);
+    d->setPoint(0, point);
+    const OdDgDimensionLayout::Text text = OdDgDimensionLayout(*d).getText(0);
+    EXPECT_NEAR(text.origin.x, length < 0 ? length : length - text.width, 1e-9);
+  }
+}
+
 TEST_F(DimensionDrawings, OrdinatesGiveWay) {
   const OdDgDimensionPtr d =
       dimension(OdDgDimension::kOrdinate, {{0, 0, 0}, {0, 1.5, 0}, {0, 1, 0}});
