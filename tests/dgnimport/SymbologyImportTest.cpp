@@ -177,8 +177,7 @@ TEST_F(SymbologyImport, CirclesHaveAsManyDashesAsInTheDesign) {
   DrawnList list;
   list.deviation = 1e-3;
   OdGiContextForDbDatabase context;
-  OdGiBaseVectorizer(list, &context)
-      .draw(*context.openDrawable(drawing->getModelSpaceId().stub()));
+  OdGiBaseVectorizer(list, &context).draw(*context.openDrawable(drawing->getModelSpaceId().stub()));
   EXPECT_EQ(list.all.size(), 16u);
 }
 

@@ -222,12 +222,12 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   link.appendRoot(point);
   addLinkage(&link);
   watchHost();
-  if (anchor) moveOntoHost(getUseOffsetFlag() ? offset_ : OdGeVector3d());
+  if (anchor) moveOnto(host, getUseOffsetFlag() ? offset_ : OdGeVector3d());
 }
 
-void OdDgTagElement::moveOntoHost(const OdGeVector3d& offset) {
+void OdDgTagElement::moveOnto(OdDgElementId host, const OdGeVector3d& offset) {
   const OdGePoint3d before = origin_;
-  origin_ = getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
+  origin_ = getTargetReferencePoint(host.openElement().get(), origin_);
   offset_ = offset + (before - origin_);
   setUseOffsetFlag(true);
 }
@@ -308,7 +308,7 @@ void OdDgTagElement::move(const OdGeMatrix3d& m, bool withHost) {
   if (getUseOffsetFlag())
     offset_ += way;
   else
-    moveOntoHost(way);
+    moveOnto(getAssociatedElementId(), way);
 }
 
 void OdDgTagElement::followHost(const OdGeMatrix3d& m) {

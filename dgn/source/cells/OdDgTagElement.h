@@ -99,7 +99,8 @@ class OdDgTagElement : public OdDgGraphicsElement {
   void setSize(double& member, double value);
   void watchHost();
   void anchorOnHost();
-  void moveOntoHost(const OdGeVector3d& offset);  // the text stays, at the offset from its origin
+  // The text stays, at the offset from the former origin.
+  void moveOnto(OdDgElementId host, const OdGeVector3d& offset);
   bool isInTransaction() const;
   bool movesWithHost() const;
   void followHost(const OdGeMatrix3d& m);

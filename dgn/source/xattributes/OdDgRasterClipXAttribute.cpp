@@ -131,6 +131,7 @@ void OdDgRasterClipXAttribute::writeData(OdByteWriter& payload) {
   for (RasterClipEntry& clip : clips_) {
     std::vector<uint8_t> packed = clip.unreadData;
     if (clip.clipElement) {
+      if (!clip.clipKindWord) clip.clipKindWord = clip.kUsualKind;
       const std::vector<uint8_t> records = writeElementWithComponents(*clip.clipElement);
       packed = compressToString(records.data(), records.size());
     }

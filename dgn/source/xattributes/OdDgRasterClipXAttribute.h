@@ -7,7 +7,8 @@ struct RasterClipEntry {
   uint32_t clipId = 0;
   OdDgElementPtr clipElement;  // null for a damaged one, and for the kind 0
   bool isMask = false;
-  uint32_t clipKindWord = 192;
+  static constexpr uint32_t kUsualKind = 192;
+  uint32_t clipKindWord = kUsualKind;
   uint32_t word = 1;                // carried
   std::vector<uint8_t> unreadData;  // of a damaged one, as packed; written while it has no element
 };

@@ -549,7 +549,10 @@ TEST_F(Tags, FollowTheirHost) {
 TEST_F(Tags, TiedBeforeTheyAreAddedFollowAsWell) {
   const auto host = line({0, 0, 0}, {5, 0, 0});
   const OdDgTagElementPtr e = tag(1);
+  e->setOrigin({1, 1, 0});
   e->setAssociatedElement(model->addElement(host), true);
+  EXPECT_TRUE((e->getOrigin() + e->getOffset()).isEqualTo({1, 1, 0}));
+  EXPECT_TRUE(e->getOrigin().isEqualTo({0, 0, 0}));
   model->addElement(e);
   host->transformBy(OdGeMatrix3d::translation({10, 0, 0}));
   EXPECT_TRUE(e->getOrigin().isEqualTo({10, 0, 0}));

@@ -273,6 +273,15 @@ TEST_F(Payloads, ClipsOfARasterComeBackAsElements) {
   out.bytes.clear();
   again.writeData(out);
   EXPECT_EQ(out.bytes, empty);
+
+  // It may be given one.
+  RasterClipEntry clip = again.getClip(0);
+  clip.clipElement = clips.getClip(0).clipElement;
+  again.setClip(0, clip);
+  out.bytes.clear();
+  again.writeData(out);
+  again.readData(OdByteReader(out.bytes), nullptr);
+  EXPECT_TRUE(again.getClip(0).clipElement);
 }
 
 // What they write themselves, not what they keep of the file.

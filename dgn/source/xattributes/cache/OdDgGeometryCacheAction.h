@@ -10,8 +10,8 @@ class OdDgGeometryCacheAction : public OdRxObject {
   ODRX_DECLARE(OdDgGeometryCacheAction, OdRxObject)
   virtual uint32_t getType() const = 0;
   const std::vector<uint8_t>& getRawData() const { return rawData_; }
-  // And takes its values from them. True when there are none: they make no sense, or the action only
-  // gives structure.
+  // And takes its values from them. True when there are none: they make no sense, or the action
+  // only gives structure.
   bool setRawData(std::vector<uint8_t> bytes);
   // The bytes make no sense; the values are then the usual ones, or those that could be read.
   bool isCorrupted() const { return corrupted_; }
