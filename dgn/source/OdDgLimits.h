@@ -40,6 +40,10 @@ constexpr uint32_t kLevelEntryId = 0x100000;
 // can ask for any number; all are held in memory. A table with more is told and not shown.
 constexpr uint64_t kTableCells = 250000;
 
+// How often the runs of edges and the merges of a table may cover all its cells: each of a few
+// bytes can. The rest is told as missing.
+constexpr uint64_t kTableCoverings = 16;
+
 // --- things within one another. The formats set no bound, but these are read, drawn, copied or
 // destroyed by recursion, and some may name themselves. Real designs stay below a dozen.
 

@@ -290,7 +290,7 @@ class PaletteReader {
         continue;
       }
       if (f.is("map_link"))
-        map.isLinked |= f.value() == "pattern";
+        map.link |= f.value() == "pattern";
       else if (f.is(type == Map::kPatternMap ? "pattern" : "bump_map"))
         map.fileName = f.value();
       else
@@ -415,7 +415,7 @@ void write(QByteArray& out, Map map) {
   }
   LineWriter(out, 1).text(map.mapType == map.kPatternMap ? "pattern" : "bump_map", map.fileName);
   LineWriter f(out, 2);
-  if (map.isLinked && map.mapType != map.kPatternMap) f.text("map_link", "pattern");
+  if (map.link && map.mapType != map.kPatternMap) f.text("map_link", "pattern");
   fields(f, map);
   writeCarried(f, map.paletteLines);
   for (const Layer& layer : map.layers) write(out, layer, map);

@@ -133,7 +133,7 @@ void fields(MaterialXml& f, OdDgMaterialPattern& map) {
   f.integer("Flags", map.placementFlags);
   f.text("Filename", map.fileName);
   placement(f, map, &isOff);
-  f.integer("map_link", map.isLinked);
+  f.integer("map_link", map.link);
   const bool isBump = map.mapType == map.kBumpMap;
   if (f.reading() || !isBump) {
     f.integer("PatternFlags", map.patternFlags);

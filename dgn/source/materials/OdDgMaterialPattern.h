@@ -113,7 +113,7 @@ struct OdDgMaterialPattern : OdDgMaterialPlacement {
   int mapType = 0;
   OdString fileName;
   bool isOn = false;
-  bool isLinked = false;  // to the pattern map
+  int link = 0;  // to the pattern map; files have several numbers for it
   enum PatternFlag : uint32_t { kBackgroundTransparent = 1 };
   enum BumpFlag : uint32_t { kInverted = 1 };
   // Of a pattern map, and of others.
@@ -126,7 +126,8 @@ struct OdDgMaterialPattern : OdDgMaterialPlacement {
   ODDG_PLAIN(int, MapType, mapType)
   ODDG_PLAIN(OdString, FileName, fileName)
   ODDG_PLAIN(bool, MapOnFlag, isOn)
-  ODDG_PLAIN(bool, MapLinkFlag, isLinked)
+  bool getMapLinkFlag() const { return link; }
+  void setMapLinkFlag(bool on) { link = on; }
   ODDG_PLAIN(double, Weight, weight)
   ODDG_PLAIN(double, BumpScale, bumpScale)
   ODDG_PLAIN(OdGePoint3d, ProjectionAngles, projectionAngles)

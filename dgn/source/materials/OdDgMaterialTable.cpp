@@ -251,7 +251,7 @@ void OdDgMaterialTableRecord::setBump(const OdDgMaterialMapSettings& settings,
                                       bool linksToPattern) {
   setMapSettings(settings, OdDgMaterialPattern::kBumpMap);
   if (OdDgMaterialPattern* map = editParameters().findMap(OdDgMaterialPattern::kBumpMap))
-    map->isLinked = linksToPattern;
+    map->link = linksToPattern;
 }
 
 // --- the table

@@ -39,6 +39,7 @@ class OdDgBSplineSurface : public OdDgGraphicsElement {
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // its rules and outlines
   OdDgElementPtr convertTo(bool is3d) const override;                     // a cell in 2D
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // shown or not
 
  protected:
   void fields(OdDgFiler& f) override;

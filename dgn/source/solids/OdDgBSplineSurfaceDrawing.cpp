@@ -2,10 +2,12 @@
 #include "dgn/source/OdDgLimits.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/solids/SolidDrawing.h"
 #include "dgn/source/solids/SurfaceParameters.h"
 #include "dgn/source/solids/toFlatCell.h"
 #include "kit/geometry/OdGePolygon.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
 
 using namespace NURBSTools2;
 
@@ -147,6 +149,16 @@ bool OdDgBSplineSurface::worldDrawOwn(OdGiWorldDraw& draw) const {
   else
     drawFaces(*this, surface, draw);
   return true;
+}
+
+OdResult OdDgBSplineSurface::getGeomExtentsOwn(OdGeExtents3d& extents) const {
+  struct Shown : OdGiDrawable {
+    const OdDgBSplineSurface& surface;
+    explicit Shown(const OdDgBSplineSurface& s) : surface(s) {}
+    bool worldDraw(OdGiWorldDraw& draw) const override { return surface.worldDrawOwn(draw); }
+  };
+  OdGiContextForDgDatabase context(database());
+  return odgiDrawnExtents(OdStaticRxObject<Shown>(*this), extents, &context);
 }
 
 OdResult OdDgBSplineSurface::explodeOwn(std::vector<OdDgElementPtr>& into) const {

@@ -290,8 +290,10 @@ class OdDgTableBuilder {
     });
     stored_.forEach<EdgeRun>([this](const EdgeRun& run) { applyEdgeRun(run); });
     stored_.forEach<OdDgMergeDataTableElementSchema>([this](const auto& m) {
-      table_.appendMerge({m.getRowIndex(), m.getColIndex(), m.getRowCount(), m.getColCount()});
+      if (mayCover(uint64_t(m.getRowCount()) * m.getColCount()))
+        table_.appendMerge({m.getRowIndex(), m.getColIndex(), m.getRowCount(), m.getColCount()});
     });
+    if (isCut_) table_.warn("is damaged: parts of it are missing");
   }
 
  private:
@@ -374,6 +376,8 @@ class OdDgTableBuilder {
     if (run.getHostType() >= std::size(kSideOfHost)) return;
     const OdDgTableCellSymbology symbology = symbologyOf(run.getSymbKey());
     const auto direction = run.isOfColumn() ? OdDgTableStrip::kColumns : OdDgTableStrip::kRows;
+    const auto along = run.isOfColumn() ? OdDgTableStrip::kRows : OdDgTableStrip::kColumns;
+    if (!mayCover(std::min<uint64_t>(run.getSpan(), table_.strips(along).size()))) return;
     for (uint32_t i = 0; i < run.getSpan(); ++i) {
       Cell* cell = table_.cellAt(direction, run.getHost(), run.getStart() + i);
       if (!cell) break;
@@ -381,11 +385,21 @@ class OdDgTableBuilder {
     }
   }
 
+  bool mayCover(uint64_t cells) {
+    const uint64_t all = uint64_t(table_.getRowCount() + 1) * (table_.getColumnCount() + 1);
+    covered_ += std::min(cells, all);
+    const bool isAllowed = covered_ <= OdDgLimits::kTableCoverings * all;
+    isCut_ |= !isAllowed;
+    return isAllowed;
+  }
+
   OdDgTableElement& table_;
   OdDgTableElement::Content& content_;
   const StoredRecords& stored_;
   std::map<uint32_t, OdDgTableCellSymbology> symbologies_;
   Cell::FillMap fills_;
+  uint64_t covered_ = 0;
+  bool isCut_ = false;
 };
 
 void OdDgTableElement::warn(const char* what) const {

@@ -6,6 +6,7 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgMesh.h"
@@ -168,6 +169,26 @@ TEST_F(Solids, SplineSurfacesAreTrimmed) {
   EXPECT_EQ(e->explode(parts), eOk);
   ASSERT_EQ(parts.size(), 5u);  // both cut in two by the hole, and the hole
   EXPECT_TRUE(isNear({drawn(*parts[0])[0].points.back()}, {{2, 1, 0}}, 1e-3));
+}
+
+TEST_F(Solids, HiddenSplineSurfacesHaveASize) {
+  const auto e = flatPatch();
+  e->setInvisible(true);
+  OdGeExtents3d extents;
+  EXPECT_EQ(e->getGeomExtents(extents), eOk);
+  EXPECT_LT(extents.max.distanceTo({4, 4, 0}), 1e-6);
+}
+
+TEST_F(Solids, AConeThatMayNotBeExplodedIsAnEmptyCellIn2d) {
+  struct Refusal : OdDgTransformOverrule {
+    OdResult explode(const OdDgElement&, std::vector<OdDgElementPtr>&) const override {
+      return eCannotExplodeEntity;
+    }
+  };
+  const auto refusal = odNew<Refusal>();
+  OdRxOverrule::add(OdDgCone::rxClass(), refusal);
+  EXPECT_TRUE(OdDgCone::createObject()->convertTo2d()->components()->ids().empty());
+  OdRxOverrule::remove(OdDgCone::rxClass(), refusal);
 }
 
 TEST_F(Solids, ClosedSplineSurfacesGoAllTheWayRound) {

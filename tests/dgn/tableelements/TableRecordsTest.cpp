@@ -233,6 +233,18 @@ TEST_F(TableRecords, ADamagedOneIsToldAndKept) {
   EXPECT_TRUE(hasRecord(*table, foreign));
 }
 
+TEST_F(TableRecords, ManyRunsOfEdgesCostLittle) {
+  createPrivateTableSchema(*database);
+  const auto table = addTable(1, 100);
+  table->writeToXAttributes();
+  OdDgEdgeRunTableElementSchema run;
+  run.setHostType(2);
+  run.setSpan(100);
+  for (int i = 0; i < 50; ++i) addRecord(*table, run.writeToBinary());
+  EXPECT_EQ(warningsOfBuilding(*table).filter("parts of it are missing").size(), 1);
+  EXPECT_EQ(table->getColumnCount(), 100u);
+}
+
 TEST_F(TableRecords, ATableOfAbsurdSizeKeepsItsBytes) {
   createPrivateTableSchema(*database);
   OdDgTableDataTableElementSchema huge;
