@@ -1,5 +1,6 @@
 #include "dgnimport/DgnImporter.h"
 
+#include <QFile>
 #include <QScopeGuard>
 #include <algorithm>
 
@@ -61,7 +62,9 @@ ChosenModels chooseModels(OdDgDatabase& design, const DgnProperties& options) {
   // Nobody wants to see an empty one while another holds the design.
   bool isEmpty = chosen.main && !showsAnything(*chosen.main);
   design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
-    if (!isEmpty || model.isKindOf(OdDgSheetModel::rxClass()) || !showsAnything(model)) return;
+    if (!isEmpty || model.isKindOf(OdDgSheetModel::rxClass()) || model.getHiddenFlag() ||
+        !showsAnything(model))
+      return;
     chosen.main = chosen.reference = &model;
     isEmpty = false;
   });
@@ -69,11 +72,22 @@ ChosenModels chooseModels(OdDgDatabase& design, const DgnProperties& options) {
   design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
     if (chosen.main) return;
     if (!first) first = &model;
+    if (model.getHiddenFlag()) return;
     chosen.reference = &model;
     if (!model.isKindOf(OdDgSheetModel::rxClass())) chosen.main = &model;
   });
   if (!chosen.main && !options.importPaperSpaceModels) chosen.main = first;
   return chosen;
+}
+
+// What the person who opens the design gets; the rest is in the log.
+OdString reasonOf(const OdError& e, const OdString& path) {
+  if (e.code() == eEncryptingError)
+    return e.description().remove(odErrorText(eEncryptingError) + ": ");
+  QFile file(path);
+  constexpr char kCompoundFile[] = "\xD0\xCF\x11\xE0";
+  const bool isDesign = file.open(QIODevice::ReadOnly) && file.peek(4) == kCompoundFile;
+  return isDesign ? "the design is damaged" : "this is no design";
 }
 
 }  // namespace
@@ -82,6 +96,7 @@ int DgnImporter::import() {
   const OdSmartPtr<OdDbHostAppServices> services = options().services;
   if (services.isNull()) return kUnknownError;
   resourceUse_.clear();
+  losses_.clear();
   borrowedBlocks.clear();
   const OdFolderLists folders;  // each missing file is looked for in all of them
   const auto forgetDesign = qScopeGuard([this] {
@@ -110,10 +125,11 @@ int DgnImporter::import() {
     if (design->getNextHandle() < kPlausible) drawing_->setHandseed(design->getNextHandle());
     if (isNew) drawing_->initialize(OdDbDatabase::kEnglish);
     convert(*design);
+    for (const OdString& message : losses_.messages()) drawing_->messages.push_back(message);
     eraseUnusedResources();
   } catch (const OdError& e) {
     services->warning(e);
-    failure = e.description();
+    failure = reasonOf(e, options().dgnPath);
     return kUnknownError;
   }
   options().database = drawing_;

@@ -7,6 +7,7 @@
 
 #include "dgnimport/DgnImport.h"
 #include "dgnimport/DgnProperties.h"
+#include "kit/database/OdDbLosses.h"
 
 class OdDgDimStyleTableRecord;
 class OdDgModel;
@@ -46,7 +47,8 @@ class DgnImporter : public OdDgnImport {
       return false;
     }
   }
-  void addMessage(const OdString& text) { drawing_->messages.push_back(text); }
+  // Once for each kind of loss, as OdDbLosses does.
+  void addMessage(const OdString& kind, const OdString& name = {}) { losses_.add(kind, name); }
 
   // --- the tables, each in its file of tables/
 #define DGN_TABLE(Name, ofReferences) static void import##Name(const DgnTables& tables);
@@ -94,6 +96,7 @@ class DgnImporter : public OdDgnImport {
   std::vector<ElementMap> savedElementObjects_;
   std::map<OdDbObjectId, ElementMap> keptElementObjects_;
   std::map<OdDbObjectId, bool> resourceUse_;
+  OdDbLosses losses_;
 };
 
 }  // namespace TD_DGN_IMPORT

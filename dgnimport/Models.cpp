@@ -176,19 +176,16 @@ bool showsAnything(const OdDgModel& model) {
 }
 
 void tellModelsLeftOut(OdDgDatabase& design) {
-  constexpr int kMostNames = 20;  // a library of cells has hundreds
   const OdDgnImportContext& context = OdDgnImportContext::current();
   QStringList names;
   design.getModelTable()->forEach(kOdDgForRead, [&](const OdDgModel& model) {
-    if (!model.isKindOf(OdDgSheetModel::rxClass()) &&
+    if (!model.isKindOf(OdDgSheetModel::rxClass()) && !model.getHiddenFlag() &&
         !context.references.arrivedModels.count(model.elementId()) && showsAnything(model))
       names << '"' + model.getName() + '"';
   });
   if (names.isEmpty()) return;
-  OdString list = names.mid(0, kMostNames).join(", ");
-  if (names.size() > kMostNames) list += odFormat(" and %d more", names.size() - kMostNames);
-  context.importer->addMessage((names.size() == 1 ? "design model " : "design models ") + list +
-                               " NOT imported: a drawing holds only one model");
+  context.importer->addMessage((names.size() == 1 ? "design model " : "design models ") +
+                               odDbSomeOf(names) + " NOT imported: a drawing holds only one model");
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -36,6 +36,7 @@ void RDwgExporter::exportEntity(REntity& entity, bool, bool, bool) {
           << "RDwgExporter::exportEntity: entity NOT saved (parent block not found):"
           << blockName + ")";
       qWarning() << entity;
+      losses_.add("%n entit(y|ies) NOT saved: (its|their) block is missing");
       return;
     }
     if (const OdDbEntityPtr written = exportGeometry(*block, entity)) {
@@ -44,6 +45,7 @@ void RDwgExporter::exportEntity(REntity& entity, bool, bool, bool) {
       qWarning() << "RDwgExporter::exportEntity: Entity is NULL. Entity not stored in DXF/DWG: "
                  << QString("0x%1").arg(handleText(entity));
       qWarning() << entity;
+      losses_.add("%n entit(y|ies) NOT saved: (it has|they have) no valid geometry");
     }
   } catch (const OdError& e) {
     // Half an entity must not stay in the drawing.

@@ -69,6 +69,7 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
   viewportCounts_.clear();
   targetFile_ = fileName;
   pictureFiles_.clear();
+  losses_.clear();
   dimensionStyleId = OdDbObjectId();
   dimensionBlockNames = RDimensionEntity::getDimensionBlockNames(getDocument());
   setErrorMessage({});
@@ -89,6 +90,7 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
       keepChangedNames();
       writeDatabase(fileName);
       reportChangedNames();
+      for (const OdString& message : losses_.messages()) warnUser(message);
       for (const OdString& message : database->messages) warnUser(RDwgServices::toQString(message));
     }
     if (result && setFileName) getDocument().setFileName(fileName);

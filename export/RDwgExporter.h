@@ -11,6 +11,7 @@
 #include "host/exchange/RExporter.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbEntity.h"
+#include "kit/database/OdDbLosses.h"
 
 class OdDbBlockReference;
 class OdDbBlockTableRecord;
@@ -80,6 +81,7 @@ class RDwgExporter : public RFileExporter {
 
   // --- sheets
   OdDbBlockTableRecord* exportSheet(const RBlock& block, const RLayout& source);
+  const RLayout* mainSheet() const;
   OdDbLayout& layoutFor(const RLayout& source);
   void exportLayout(const RLayout& source, OdDbLayout& layout);
 
@@ -194,6 +196,7 @@ class RDwgExporter : public RFileExporter {
   QMap<QString, QMap<QString, QString>> symbolTableNames;  // kind, host name, written name
   QSet<QString> dimensionBlockNames;                       // in upper case
   bool paperSpaceLayoutDone = false;
+  OdDbLosses losses_;                                // entities that aren't saved
   RObject::Id shownLayoutId_ = RObject::INVALID_ID;  // takes over the drawing's own sheet
   QHash<RObject::Id, OdDbObjectId> recordIds_;       // of the host's blocks, layers, line types
   QString targetFile_;

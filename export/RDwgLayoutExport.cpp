@@ -83,13 +83,36 @@ OdDbBlockTableRecord* RDwgExporter::exportSheet(const RBlock& block, const RLayo
   return sheet;
 }
 
-// The sheet that was shown last takes over the one that every drawing has.
+// The one that was shown last. Old releases hold no other, which must not be an empty one.
+const RLayout* RDwgExporter::mainSheet() const {
+  const RDocument& document = getDocument();
+  const RBlock* shown = document.queryBlockDirect(document.getBlockId("*Paper_Space"));
+  const auto isEmpty = [&](const RBlock& sheet) {
+    const RStorage::IdList& ids = document.queryBlockEntities(sheet.getId());
+    return std::all_of(ids.begin(), ids.end(), [&](RObject::Id id) {
+      const REntity* entity = document.queryEntityDirect(id);
+      const auto* viewport = dynamic_cast<const RViewportEntity*>(entity);
+      return entity->isUndone() || (viewport && viewport->getData().overall);
+    });
+  };
+  if (version < OdDb::kR13 && (!shown || isEmpty(*shown)))
+    for (const RObject::Id id : document.queryAllBlocks()) {
+      const RBlock* block = document.queryBlockDirect(id);
+      if (id == document.getModelSpaceBlockId() || block->getLayoutId() == RObject::INVALID_ID ||
+          isEmpty(*block))
+        continue;
+      shown = block;
+      break;
+    }
+  return shown ? document.queryLayoutDirect(shown->getLayoutId()) : nullptr;
+}
+
+// The main sheet takes over the one that every drawing has.
 OdDbLayout& RDwgExporter::layoutFor(const RLayout& source) {
   auto* own =
       database->getPaperSpaceId().get<OdDbBlockTableRecord>()->getLayoutId().get<OdDbLayout>();
   if (!paperSpaceLayoutDone) {
-    const RBlock* block = getDocument().queryBlockDirect(getDocument().getBlockId("*Paper_Space"));
-    const RLayout* shown = block ? getDocument().queryLayoutDirect(block->getLayoutId()) : nullptr;
+    const RLayout* shown = mainSheet();
     if (!shown) shown = &source;
     shownLayoutId_ = shown->getId();
     paperSpaceLayoutDone = true;

@@ -5,6 +5,7 @@
 #include "export/RDwgExporter.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLaterVariables.h"
+#include "kit/database/OdDbLosses.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "plugin/services/RDwgServices.h"
 
@@ -12,7 +13,6 @@ namespace {
 
 constexpr int kLongestName = 255;
 constexpr int kLongestOldName = 31;  // before 2000
-constexpr int kRenamesShown = 3;     // of each kind
 
 QString validName(const QString& name, bool isOldRelease) {
   const QString trimmed = name.trimmed();
@@ -87,11 +87,9 @@ void RDwgExporter::keepChangedNames() {
 void RDwgExporter::reportChangedNames() {
   for (auto kind = symbolTableNames.cbegin(); kind != symbolTableNames.cend(); ++kind) {
     QStringList shown;
-    for (auto name = kind->begin(); name != kind->end() && shown.size() < kRenamesShown; ++name)
+    for (auto name = kind->begin(); name != kind->end(); ++name)
       shown << QString("\"%1\" as \"%2\"").arg(name.key(), name.value());
-    if (kind->size() > shown.size())
-      shown << QString("and %1 more").arg(kind->size() - shown.size());
     warnUser(QString("This release doesn't allow every %1 name. Saved: %2")
-                 .arg(kind.key(), shown.join(", ")));
+                 .arg(kind.key(), odDbSomeOf(shown)));
   }
 }

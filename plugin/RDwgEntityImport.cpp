@@ -20,11 +20,11 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
   // Many drawings hold a picture of what other programs can't know; some have nothing in them.
   constexpr int kEmptyPicture = 8;
   if (!importer && entity.rare().proxyGraphics.size() <= kEmptyPicture)
-    return noteDropped(rdwgKindOf(entity) + " NOT imported");
+    return rdwgDrop(*this, entity);
   const auto lost = [&] {
     qWarning().noquote() << "RDwgImporter::importEntity: entity NOT imported: "
                          << entity.objectId().handleText();
-    noteDropped("damaged " + rdwgKindOf(entity) + " NOT imported");
+    noteDropped("%n damaged " + odDbWordsFor(rdwgKindOf(entity)) + " NOT imported");
   };
   try {
     if (importer)
@@ -139,7 +139,8 @@ static bool isPaperWhite(const OdCmColor& color, const REntity& entity) {
 void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity,
                                 const OdCmColor& color) {
   if (!hasPlace(*entity))
-    return noteDropped(rdwgKindOf(source) + " with impossible coordinates NOT imported");
+    return noteDropped("%n " + odDbWordsFor(rdwgKindOf(source)) +
+                       " with impossible coordinates NOT imported");
   REntityData& data = entity->getData();
   const OdDbObjectId layer = source.layerId();
   auto l = layerIds_.find(layer);

@@ -66,7 +66,8 @@ OdDbDatabasePtr RDwgImporter::readDrawing(const QString& path, const QString& sh
   } catch (const OdError& e) {
     logError("reading", e);
     if (isHopeless(e)) {
-      warn(e.description());
+      warn(e.description() == odErrorText(eUnknownFileType) ? "this is no DWG, DXF or DXB drawing"
+                                                            : e.description());
       return nullptr;
     }
   }
@@ -79,7 +80,8 @@ OdDbDatabasePtr RDwgImporter::readDrawing(const QString& path, const QString& sh
     return database;
   } catch (const OdError& e) {
     logError("recovering", e);
-    warn(e.description());
+    warn(e.code() == eEndOfFile ? "the file is cut off, and nothing of it can be read"
+                                : e.description());
     return nullptr;
   }
 }
@@ -131,7 +133,10 @@ OdImporterPtr RDwgImporter::createConverter(const char* moduleName, const char* 
 OdDbDatabasePtr RDwgImporter::takeConverted(OdImporter& converter, const char* kind, int result,
                                             const QString& reason) {
   if (result != OdImporter::kSuccess) {
-    fail(textOfResult(result), reason);
+    qWarning().noquote() << textOfResult(result);
+    warn(!reason.isEmpty()                       ? reason
+         : result == OdImporter::kCannotOpenFile ? QString("this is no %1 drawing").arg(kind)
+                                                 : textOfResult(result));
     return nullptr;
   }
   qDebug() << "importing" << kind << "file: success";

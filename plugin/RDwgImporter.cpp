@@ -153,7 +153,7 @@ void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix)
   lockLayers();
   // Of reading the drawing, and of taking its entities apart.
   for (const OdString& message : database.messages) noteDropped(message);
-  for (auto d = dropped_.cbegin(); d != dropped_.cend(); ++d) warn(counted(d.key(), d.value()));
+  for (const OdString& message : dropped_.messages()) warn(message);
   if (!getMessageHandler()) return;
   for (auto d = skippedXData_.cbegin(); d != skippedXData_.cend(); ++d) {
     const QString message = QString("Unsupported XData type NOT imported: %1").arg(d.key());

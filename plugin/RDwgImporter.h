@@ -11,6 +11,7 @@
 #include "host/core/RDxfServices.h"
 #include "host/exchange/RExchangeSettings.h"
 #include "host/exchange/RImporter.h"
+#include "kit/database/OdDbLosses.h"
 #include "plugin/services/RDwgServices.h"
 
 class OdDbBlockTableRecord;
@@ -48,8 +49,8 @@ class RDwgImporter : public RFileImporter {
   // Whether a block is nothing but the drawn form of a dimension.
   bool isDimensionPicture(const OdDbBlockTableRecord& block) const;
   RDwgBlockViews& blockViews() const { return *blockViews_; }
-  // Tells the user at the end what could not be brought over: each text once, with its number.
-  void noteDropped(const QString& message) { ++dropped_[message]; }
+  // Tells the user at the end what could not be brought over: each kind of loss once.
+  void noteDropped(const QString& kind, const QString& name = {}) { dropped_.add(kind, name); }
 
   const RImportSettings& settings() const { return settings_; }
   bool isFlat() const { return settings_.flat; }
@@ -206,6 +207,6 @@ class RDwgImporter : public RFileImporter {
   std::shared_ptr<const OdDbDimensionUse> dimensionUse_;
   std::shared_ptr<RDwgBlockViews> blockViews_;     // of the drawing whose entities are walked
   QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block
-  QMap<QString, int> dropped_;
+  OdDbLosses dropped_;
   QMap<int, int> skippedXData_;  // how many items of each group code
 };

@@ -145,11 +145,6 @@ class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
     if (name.isEmpty()) name = from.getFileName();
     name = RasterImageHolder::plainName(name);
     const OdGiRasterImagePtr picture = from.getImage();
-    if (DgnImporter* importer = OdDgnImportContext::current().importer; importer && !picture)
-      importer->addMessage(
-          odFormat("image file \"%ls\" is missing or can't be read: only the place "
-                   "of the image is kept",
-                   qUtf16Printable(name)));
 
     OdGePoint3d origin;
     OdGeVector3d u, v;

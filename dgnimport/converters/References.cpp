@@ -11,13 +11,13 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-OdString describeMissing(const OdDgReferenceAttachmentHeader& attachment) {
-  const OdString file = attachment.getFileName();
+void tellMissing(const OdDgReferenceAttachmentHeader& attachment, DgnImporter& importer) {
+  const OdString file = '"' + attachment.getFileName() + '"';
   if (!attachment.getReferencedDatabase())
-    return "reference to \"" + file + "\" NOT imported: the file is missing or can't be read";
-  return "reference to the model \"" + attachment.getModelName() +
-         "\" NOT imported: " + (file.isEmpty() ? OdString("the design") : '"' + file + '"') +
-         " has no such model";
+    return importer.addMessage("%N referenced file(|s) (is|are) missing or can't be read", file);
+  importer.addMessage("%N referenced model(|s) do(es|)n't exist",
+                      '"' + attachment.getModelName() + '"' +
+                          (attachment.getFileName().isEmpty() ? OdString() : " in " + file));
 }
 
 // Whether the level that the attachment lies on is seen, where that counts. A layer that is off
@@ -69,7 +69,11 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     if (!drawing.isEmpty())
       return insert(attachment, importDwgReference(attachment, drawing, *owner.database()), owner);
     const OdDgModelPtr shown = display.model();
-    if (!shown) return context.importer->addMessage(describeMissing(attachment));
+    if (!shown) {
+      if (display.isDisplayed() && isLevelSeen(attachment))
+        tellMissing(attachment, *context.importer);
+      return;
+    }
     if (isOnTheWay(attachment, *shown)) return;
     if (mode == DgnProperties::kAsUnderlays) return createDgnUnderlay(attachment, *shown, owner);
     insert(attachment, importDgnReference(attachment, *shown, *owner.database(), mode), owner);

@@ -330,8 +330,8 @@ class OdDgProxyImportPE : public OdDgnImportPE {
     const OdGeExtents3d range = element.header().display.range();
     DgnImporter* importer = OdDgnImportContext::current().importer;
     if (importer && range.isValidExtents() && range.min != range.max)
-      importer->addMessage((isShown ? "part of an " : "") + kindOfElement(element) +
-                           " NOT imported");
+      importer->addMessage(isShown ? "%n object(|s) of another program arrive(s|) only in part"
+                                   : kOdDbWithoutPicture);
   }
 };
 

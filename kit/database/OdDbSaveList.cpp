@@ -222,13 +222,11 @@ void OdDbSaveList::simplify() {
     sheets += !isEmpty;
   });
   if (sheets)
-    drawing_.messages.push_back(QStringLiteral("%1 sheets NOT saved: this release has %2")
-                                    .arg(sheets)
-                                    .arg(file_.since(OdDb::kR12) ? "but one" : "none"));
+    drawing_.messages.push_back(odDbCounted(sheets, "sheet(|s) NOT saved: this release has ") +
+                                (file_.since(OdDb::kR12) ? "but one" : "none"));
   if (invisible_)
     drawing_.messages.push_back(
-        QStringLiteral("%1 hidden entities NOT saved: this release shows everything")
-            .arg(invisible_));
+        odDbCounted(invisible_, "hidden entit(y|ies) NOT saved: this release shows everything"));
   simplifier_.report(drawing_);
 }
 

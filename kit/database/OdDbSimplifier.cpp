@@ -52,50 +52,58 @@ OdDbEntityPtr sampled(const OdDbCurve& from) {
   return line;
 }
 
-void simplify(const OdDbEntity& e, const Holds& holds, std::vector<OdDbEntityPtr>& into,
+// False when something of it can't be shown.
+bool simplify(const OdDbEntity& e, const Holds& holds, std::vector<OdDbEntityPtr>& into,
               int depth) {
-  if (depth > OdLimits::kSimplifyDepth) return;
+  if (depth > OdLimits::kSimplifyDepth) return false;
+  bool isWhole = true;
   std::vector<OdDbEntityPtr> pieces;
   try {
     if (auto* line = dynamic_cast<const OdDbPolyline*>(&e)) pieces.push_back(oldPolyline(*line));
     // A flat polyline may be known by its pieces, other curves only by points along them.
     if (pieces.empty() || !holds(*pieces[0])) {
       pieces.clear();
-      if (e.explode(pieces) != eOk) pieces.clear();
+      isWhole = e.explode(pieces) == eOk;
+      if (!isWhole) pieces.clear();
     }
     if (pieces.empty())
       if (auto* curve = dynamic_cast<const OdDbCurve*>(&e))
         if (const OdDbEntityPtr line = sampled(*curve)) pieces.push_back(line);
   } catch (const OdError&) {
-    return;
+    return false;
   }
+  isWhole = isWhole || !pieces.empty();
   for (const OdDbEntityPtr& piece : pieces)
     if (holds(*piece))
       into.push_back(piece);
-    else if (piece->isA() != e.isA())
-      simplify(*piece, holds, into, depth + 1);
+    else if (piece->isA() == e.isA() || !simplify(*piece, holds, into, depth + 1))
+      isWhole = false;
+  return isWhole;
 }
 
 }  // namespace
 
 std::vector<OdDbEntityPtr> OdDbSimplifier::operator()(const OdDbEntity& entity) {
   std::vector<OdDbEntityPtr> all;
-  simplify(entity, holds_, all, 0);
-  Count& count = counts_[entity.isA()->dxfName];
-  ++count.all;
-  if (all.empty()) ++count.lost;
+  const bool isWhole = simplify(entity, holds_, all, 0);
+  const OdString words = odDbWordsFor(entity.isA()->dxfName);
+  // What is blank, or a fill without area, is no loss.
+  if (!all.empty())
+    ++simpler_[words];
+  else if (!isWhole)
+    lost_.add("%n " + words + " NOT saved: this release has nothing like (it|them)");
   return all;
 }
 
 void OdDbSimplifier::report(OdDbDatabase& db) const {
-  for (const auto& [name, count] : counts_) {
-    if (count.all > count.lost)
-      db.messages.push_back(QStringLiteral("%1 %2 saved as simpler entities: this release has none")
-                                .arg(count.all - count.lost)
-                                .arg(name));
-    if (count.lost)
-      db.messages.push_back(QStringLiteral("%1 %2 NOT saved: this release has nothing like it")
-                                .arg(count.lost)
-                                .arg(name));
+  QStringList simpler;
+  for (const auto& [words, count] : simpler_) {
+    if (words == odDbWordsFor("IMAGE"))
+      db.messages.push_back(odDbCounted(
+          count, words + " saved as (an empty frame|empty frames): this release has no pictures"));
+    else if (words != odDbWordsFor("LWPOLYLINE"))  // an old polyline is as good
+      simpler << odDbCounted(count, words);
   }
+  if (!simpler.empty()) db.messages.push_back("Saved as simpler entities: " + simpler.join(", "));
+  for (const OdString& message : lost_.messages()) db.messages.push_back(message);
 }

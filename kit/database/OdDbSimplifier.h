@@ -8,20 +8,20 @@
 #include <vector>
 
 #include "kit/database/OdDbEntity.h"
+#include "kit/database/OdDbLosses.h"
 
 class OdDbSimplifier {
  public:
-  explicit OdDbSimplifier(std::function<bool(const OdDbEntity&)> holds) : holds_(std::move(holds)) {}
+  explicit OdDbSimplifier(std::function<bool(const OdDbEntity&)> holds)
+      : holds_(std::move(holds)) {}
   // Free-standing entities of kinds that the format holds; none when nothing can stand for the
   // entity.
   std::vector<OdDbEntityPtr> operator()(const OdDbEntity& entity);
-  // Leaves a message in the database for each kind that was replaced or lost.
+  // Leaves messages in the database on what was replaced or lost.
   void report(OdDbDatabase& database) const;
 
  private:
-  struct Count {
-    int all = 0, lost = 0;
-  };
   std::function<bool(const OdDbEntity&)> holds_;
-  std::map<OdString, Count> counts_;
+  std::map<OdString, int> simpler_;  // by the words for them
+  OdDbLosses lost_;
 };

@@ -8,6 +8,7 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLeader.h"
+#include "kit/database/OdDbLosses.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
@@ -117,9 +118,11 @@ std::vector<Reader::Entry> Reader::findObjects() {
   } else {
     for (const Entry& e : unsound) lost.push_back(e.place.handle);
   }
+  const auto tellLost = [this](size_t count) {
+    faults_.note(odDbCounted(int(count), "object(|s) (is|are) damaged and (was|were) left out"));
+  };
   if (!faults_.recovering()) {
-    for (OdDbHandle handle : lost)
-      faults_.note(QStringLiteral("The object %1 is damaged and was left out").arg(handle, 0, 16));
+    if (!lost.empty()) tellLost(lost.size());
     return entries;
   }
 
@@ -136,9 +139,7 @@ std::vector<Reader::Entry> Reader::findObjects() {
       entries.push_back({place, odReadDwgIdentity(bits, record, file_.release).type});
       ++found;
     }
-    if (lost.size() > found)
-      faults_.note(
-          QStringLiteral("%1 objects are damaged and were left out").arg(lost.size() - found));
+    if (lost.size() > found) tellLost(lost.size() - found);
   }
   return entries;
 }

@@ -236,10 +236,7 @@ OdDbHandle DxfReader::handleOf() const {
 }
 
 OdDbObjectId DxfReader::add(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle) {
-  if (db_.getOdDbObjectId(handle).isValid()) {
-    db_.messages.push_back("An object has a new handle: the file gives its own to two");
-    handle = 0;
-  }
+  if (db_.getOdDbObjectId(handle).isValid()) handle = 0;  // the file gives it to two
   if (!handle) reserveHandles();
   return db_.addObject(object, owner, handle);
 }

@@ -219,7 +219,7 @@ RObject::Id RDwgBlockViews::makeView(const OdDbBlockTableRecord& block, const Lo
     try {
       addEntity(*entity, box, look);
     } catch (const OdError&) {
-      importer_.noteDropped("damaged " + rdwgKindOf(*entity) + " NOT imported");
+      importer_.noteDropped("%n damaged " + odDbWordsFor(rdwgKindOf(*entity)) + " NOT imported");
     }
   }
   return view->getId();
@@ -299,8 +299,7 @@ void RDwgBlockViews::addWhole(const OdDbEntity& entity, const OdGeMatrix3d& turn
       turn.isIdentity() ? OdDbEntityPtr(entity.clone()) : entity.getTransformedCopy(turn);
   if (!copy) {
     std::vector<OdDbEntityPtr> parts;
-    if (entity.explode(parts) != eOk)
-      importer_.noteDropped(rdwgKindOf(entity) + " in a tilted block NOT imported");
+    if (entity.explode(parts) != eOk) rdwgDrop(importer_, entity);
     for (const OdDbEntityPtr& part : parts)
       if (const OdDbEntityPtr turned = part->getTransformedCopy(turn))
         importer_.importSubEntity(*turned, LookOf(entity));

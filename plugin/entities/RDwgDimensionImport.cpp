@@ -218,8 +218,7 @@ struct RDwgDimRadialImporter {
 struct RDwgDimArcImporter {
   static void import(RDwgImporter& importer, const OdDbArcDimension& dimension) {
     std::vector<OdDbEntityPtr> pieces;
-    if (dimension.explode(pieces) != eOk)
-      return importer.noteDropped(dimension.isA()->dxfName + " NOT imported");
+    if (dimension.explode(pieces) != eOk) return rdwgDrop(importer, dimension);
     for (const OdDbEntityPtr& piece : pieces)
       // Definition points are never plotted. A dimension in here is damage, and may be this very
       // one.
@@ -231,9 +230,7 @@ struct RDwgDimArcImporter {
 // Kinds that the host doesn't know, though the class they derive from arrives.
 template <class Entity>
 struct NoImporter {
-  static void import(RDwgImporter& importer, const Entity& entity) {
-    importer.noteDropped(entity.isA()->dxfName + " NOT imported");
-  }
+  static void import(RDwgImporter& importer, const Entity& entity) { rdwgDrop(importer, entity); }
 };
 
 struct RDwgLeaderImporter {

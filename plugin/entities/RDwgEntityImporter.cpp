@@ -20,6 +20,12 @@ RDwgEntityImporters::~RDwgEntityImporters() {
   RDwgEntityImporter::classSlot() = nullptr;
 }
 
+void rdwgDrop(RDwgImporter& importer, const OdDbEntity& entity) {
+  if (entity.isKindOf(OdDbProxyEntity::rxClass()))
+    return importer.noteDropped(kOdDbWithoutPicture, rdwgKindOf(entity));
+  importer.noteDropped("%n " + odDbWordsFor(rdwgKindOf(entity)) + " NOT imported");
+}
+
 QString rdwgKindOf(const OdDbEntity& entity) {
   QStringList names{entity.isA()->dxfName, entity.isA()->name()};
   if (const auto* unknown = dynamic_cast<const OdDbProxyEntity*>(&entity))

@@ -49,6 +49,8 @@ RDwgEntityImportList rdwgDesignImports();
 
 // What messages call an entity: "MLINE".
 QString rdwgKindOf(const OdDbEntity& entity);
+// Tells that one like it is lost.
+void rdwgDrop(RDwgImporter& importer, const OdDbEntity& entity);
 
 // Its plane is not level.
 bool rdwgIsTilted(const OdDbEntity& entity);

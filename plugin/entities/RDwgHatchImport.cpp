@@ -126,7 +126,7 @@ RHatchData projected(const RHatchData& own, const QTransform& plan) {
 
 struct RDwgHatchImporter {
   static void import(RDwgImporter& importer, const OdDbHatch& hatch) {
-    if (hatch.isGradient()) return importer.noteDropped("HATCH with gradient NOT imported");
+    if (hatch.isGradient()) return importer.noteDropped("%n gradient fill(|s) NOT imported");
     RHatchData data = outlineOf(hatch, 0);
     const bool allClosed = data.order();
     // A loop that the drawing itself calls open bounds nothing.
@@ -156,7 +156,7 @@ struct RDwgHatchImporter {
   static void drop(RDwgImporter& importer, const QString& reason) {
     const QString message = "hatch not imported: " + reason;
     qWarning().noquote() << "RDwgHatchImporter::import:" << message;
-    importer.noteDropped(message);
+    importer.noteDropped("%n fill(|s) NOT imported: (it has|they have) no closed outline");
   }
 };
 

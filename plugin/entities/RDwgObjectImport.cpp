@@ -28,14 +28,22 @@ bool isCut(const OdDbRasterImage& image) {
          std::fabs(shown.y) < image.imageSize().y - 1;
 }
 
+// Designs know whether theirs could be read.
+bool isMissing(const RDwgImporter& importer, const OdDbRasterImageDef& definition) {
+  return importer.isDesign() ? !definition.isLoaded()
+                             : RDwgServices::init()
+                                   ->findFile(definition.sourceFileName(), nullptr,
+                                              RDwgServices::kEmbeddedImageFile)
+                                   .isEmpty();
+}
+
 struct RDwgImageImporter {
   static void import(RDwgImporter& importer, const OdDbRasterImage& image) {
     const auto* definition = image.imageDefId().get<OdDbRasterImageDef>();
-    if (!definition)
-      return importer.noteDropped(image.isA()->dxfName + " without file NOT imported");
+    if (!definition) return rdwgDrop(importer, image);
     const OdGePoint2d size = image.imageSize();
     if (!(size.x >= 1 && size.y >= 1))
-      return importer.noteDropped("IMAGE without pixels NOT imported");
+      return importer.noteDropped("%n picture(|s) without pixels NOT imported");
     OdGePoint3d origin;
     OdGeVector3d u, v;
     image.getOrientation(origin, u, v);
@@ -45,7 +53,11 @@ struct RDwgImageImporter {
                     image.fade());
     data.setPixelSize(QSize(int(std::min(size.x, 1e9)), int(std::min(size.y, 1e9))));
     rdwgAddEntity<RImageEntity>(importer, image, std::move(data));
-    if (isCut(image)) importer.noteDropped("clipped image arrives whole");
+    if (isMissing(importer, *definition))
+      importer.noteDropped(
+          "%N picture(|s) (is|are) missing or can't be read, only the place(|s) (is|are) kept",
+          '"' + definition->sourceFileName() + '"');
+    if (isCut(image)) importer.noteDropped("%n clipped picture(|s) arrive(s|) whole");
   }
 };
 
@@ -100,9 +112,9 @@ struct RDwg3dSolidImporter {
     const std::vector<OdModelerMesh> meshes = solid.meshes(lostFaces);
     if (meshes.empty()) {
       qWarning() << "3dSolid NOT exploded";
-      return importer.noteDropped("3dSolid NOT exploded");
+      return importer.noteDropped("%n solid(|s) NOT imported: the bod(y|ies) can't be read");
     }
-    for (int i = 0; i < lostFaces; ++i) importer.noteDropped("face of a 3dSolid NOT imported");
+    for (int i = 0; i < lostFaces; ++i) importer.noteDropped("%n face(|s) of solids NOT imported");
 
     const RDwgImporter::WithoutXData linesHaveNone(importer);
     for (const OdModelerMesh& mesh : meshes) {
@@ -122,8 +134,7 @@ struct RDwg3dSolidImporter {
 struct RDwgRegionImporter {
   static void import(RDwgImporter& importer, const OdDbRegion& region) {
     std::vector<OdDbEntityPtr> pieces;
-    if (region.explode(pieces) != eOk || pieces.empty())
-      return importer.noteDropped("REGION NOT exploded");
+    if (region.explode(pieces) != eOk || pieces.empty()) return rdwgDrop(importer, region);
     for (const OdDbEntityPtr& piece : pieces) importer.importSubEntity(*piece, region);
   }
 };
@@ -136,7 +147,7 @@ struct RDwgOle2FrameImporter {
                              ? QString()
                              : odWritePictureFile(picture, RDwgServices::init()->pictureFolder());
     if (!file.isEmpty()) return addPicture(importer, frame, file, picture.size());
-    importer.noteDropped("embedded document NOT imported: only its frame arrives");
+    importer.noteDropped("%n embedded document(|s) NOT imported: only the frame arrives");
     const OdDbOle2Frame::Rectangle& r = frame.position;
     const OdGePolyline3d outline(
         OdGePoint3dArray{r.lowerLeft, r.lowerRight, r.upperRight, r.upperLeft, r.lowerLeft});
@@ -161,8 +172,7 @@ struct RDwgOle2FrameImporter {
 struct RDwgMlineImporter {
   static void import(RDwgImporter& importer, const OdDbMline& mline) {
     std::vector<OdDbEntityPtr> pieces;
-    if (mline.explode(pieces) != eOk)
-      return importer.noteDropped(mline.isA()->dxfName + " NOT imported");
+    if (mline.explode(pieces) != eOk) return rdwgDrop(importer, mline);
     for (const OdDbEntityPtr& piece : pieces) importer.importSubEntity(*piece, mline);
   }
 };

@@ -43,7 +43,7 @@ void RDwgProxyEntityImporter::import(RDwgImporter& importer, const OdDbEntity& e
 }
 
 void RDwgWorldGeometry::lose(const char* what) {
-  importer_.noteDropped(QString("%1 drawn by %2 NOT imported").arg(what, rdwgKindOf(entity_)));
+  importer_.noteDropped(QString("%n %1(|s) in objects of other programs NOT imported").arg(what));
 }
 
 // What can't be drawn without its own program is stored as the name of its class and a box:
@@ -52,7 +52,7 @@ void RDwgWorldGeometry::loseText(const OdString& text) {
   const auto* unknown = dynamic_cast<const OdDbProxyEntity*>(&entity_);
   isPlaceholder_ = unknown && text.startsWith(unknown->originalClassName() + " (");
   if (isPlaceholder_)
-    importer_.noteDropped(rdwgKindOf(entity_) + " NOT imported: the drawing only has its box");
+    rdwgDrop(importer_, entity_);
   else
     lose("text");
 }
@@ -219,6 +219,6 @@ void RDwgWorldGeometry::worldLine(const OdGePoint3d& start, const OdGePoint3d& e
 }
 
 void RDwgWorldGeometry::rowOfDots(int count, const OdGePoint3d& start, const OdGeVector3d& step) {
-  if (count > OdLimits::kRowDots) lose("end of a long row of dots");
+  if (count > OdLimits::kRowDots) lose("long row of dots");
   OdGiGeometry::rowOfDots(std::min(count, OdLimits::kRowDots), start, step);
 }

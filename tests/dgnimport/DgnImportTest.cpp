@@ -191,10 +191,8 @@ TEST_F(DgnImport, AnEmptyActiveModelGivesWayToOneThatHoldsTheDesign) {
 TEST_F(DgnImport, ARealDesignTellsItsLossesInWords) {
   REQUIRE_SAMPLE(path, "dgn/station/PointCloud.dgn");
   ASSERT_EQ(import(path), OdImporter::kSuccess);
-  EXPECT_THAT(
-      messages(),
-      testing::AllOf(testing::Not(IsEmpty()),
-                     testing::Each("element that only its own application can draw NOT imported")));
+  EXPECT_THAT(messages(),
+              ElementsAre("1 object of another program has no picture and is NOT imported"));
 }
 
 TEST_F(DgnImport, AGivenDrawingKeepsWhatItHas) {

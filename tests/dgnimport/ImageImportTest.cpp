@@ -80,7 +80,7 @@ TEST_F(ImageImport, ArriveWhereTheyLayWithClipAndBrightness) {
   drawing->readFile(saved);
   check();
 
-  // Without the picture its place stays, and the person is told.
+  // Without the picture its place stays, and the drawing says that it is missing.
   for (bool isThere : {true, false}) {
     QFile::remove(file);
     if (isThere) {
@@ -89,7 +89,8 @@ TEST_F(ImageImport, ArriveWhereTheyLayWithClipAndBrightness) {
     }
     importer->properties()->putAt("Database", nullptr);
     ASSERT_EQ(import(), OdImporter::kSuccess);
-    EXPECT_THAT(drawing->messages, testing::SizeIs(1));
+    const OdDbObjectId definition = all<OdDbRasterImage>().at(0)->imageDefId();
+    EXPECT_FALSE(definition.get<OdDbRasterImageDef>()->isLoaded());
     check();
   }
 }

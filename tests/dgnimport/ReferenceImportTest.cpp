@@ -114,8 +114,7 @@ TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   model->addElement(order);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(drawing->messages,
-              testing::ElementsAre(
-                  "reference to \"lost.dgn\" NOT imported: the file is missing or can't be read"));
+              testing::ElementsAre("1 referenced file is missing or can't be read: \"lost.dgn\""));
   const auto references = all<OdDbBlockReference>();
   ASSERT_EQ(references.size(), 3u);
   EXPECT_EQ(all<OdDbEntity>()[0], references[0]);  // below the line

@@ -152,8 +152,7 @@ TEST_F(StoredDrawing, TellsWhatItLeavesOut) {
   addRecorded({{1, line}, {26, Bytes().u8({0})}});
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(kinds(), ElementsAre("Line", "Line"));
-  const char* const part = "part of an element that only its own application can draw NOT imported";
-  EXPECT_THAT(messages(), ElementsAre(part, part));
+  EXPECT_THAT(messages(), ElementsAre("2 objects of another program arrive only in part"));
 }
 
 TEST_F(StoredDrawing, MayBeThatOfAnotherElement) {
@@ -188,7 +187,7 @@ TEST_F(StoredDrawing, IsMissedOnlyWhereSomethingWouldBeSeen) {
   addRecorded({})->editHeader().display.setRange({{}, {}});
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(messages(),
-              ElementsAre("element that only its own application can draw NOT imported"));
+              ElementsAre("1 object of another program has no picture and is NOT imported"));
 }
 
 // The programs that saved the designs stored a box around each element.

@@ -221,7 +221,7 @@ TEST_F(Exporter, HiddenEntitiesStayHidden) {
   // Where nothing can be hidden they are better left out.
   ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
   EXPECT_EQ(all<RLineEntity>(*reopened()).size(), 1);
-  EXPECT_EQ(warnings.texts.filter("1 hidden entities NOT saved").size(), 1);
+  EXPECT_EQ(warnings.texts.filter("1 hidden entity NOT saved").size(), 1);
   ASSERT_TRUE(save());
   const auto back = reopened();
   const auto lines = all<RLineEntity>(*back);

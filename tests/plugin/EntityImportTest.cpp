@@ -25,7 +25,7 @@ TEST(EntityImport, ImpossibleCoordinatesAreLeftOut) {
   ASSERT_EQ(drawing->all<RCircleEntity>().size(), 1);
   expectPoint(drawing->all<RCircleEntity>()[0]->getData().getCenter(), 5, 0);
   EXPECT_EQ(drawing->messages.texts,
-            QStringList("CIRCLE with impossible coordinates NOT imported (2 times)"));
+            QStringList("2 circles with impossible coordinates NOT imported"));
 }
 
 TEST(EntityImport, ReferencesFromBehindAreMirrored) {
@@ -486,11 +486,13 @@ TEST(EntityImport, ImagesHaveThePixelAsUnit) {
       10 200
       20 100
       0 ENDSEC)";
-  const QString noPixels = "IMAGE without pixels NOT imported";
+  const QString missing =
+      "1 picture is missing or can't be read, only the place is kept: \"site.png\"";
+  const QString noPixels = "1 picture without pixels NOT imported";
   EXPECT_EQ(Imported::dxf(pairs.arg(150))->messages.texts,
-            QStringList({noPixels, "clipped image arrives whole"}));
+            QStringList({missing, "1 clipped picture arrives whole", noPixels}));
   const auto drawing = Imported::dxf(pairs.arg(199.5));
-  EXPECT_EQ(drawing->messages.texts, QStringList(noPixels));
+  EXPECT_EQ(drawing->messages.texts, QStringList({missing, noPixels}));
   const auto images = drawing->all<RImageEntity>();
   ASSERT_EQ(images.size(), 1);
   const RImageData& image = images[0]->getData();
@@ -553,7 +555,8 @@ TEST(EntityImport, PicturesOfUnknownEntities) {
   const auto arcs = drawing->all<RArcEntity>();
   ASSERT_EQ(arcs.size(), 1);
   EXPECT_NEAR(arcs[0]->getData().getSweep(), -RMath::Pi / 2, 1e-9);
-  EXPECT_EQ(drawing->messages.texts, QStringList("text drawn by ACAD_PROXY_ENTITY NOT imported"));
+  EXPECT_EQ(drawing->messages.texts,
+            QStringList("1 text in objects of other programs NOT imported"));
 }
 
 TEST(EntityImport, CurvesAndFacesOfSuchPicturesFollowTheirMatrix) {

@@ -50,7 +50,7 @@ TEST(HatchImport, WhatADrawingCallsClosedArrives) {
     const auto hatches = drawing->all<RHatchEntity>();
     EXPECT_EQ(hatches.isEmpty() ? 0 : hatches[0]->getData().getLoopCount(), c.arriving);
     EXPECT_EQ(drawing->messages.texts.join(""),
-              c.arriving ? "" : "hatch not imported: loops not closed");
+              c.arriving ? "" : "1 fill NOT imported: it has no closed outline");
   }
 }
 

@@ -108,9 +108,9 @@ TEST(Samples, WhatOnlyItsOwnProgramDrawsIsTold) {
   const Imported pipes(boxes);
   EXPECT_EQ(pipes.all<RPolylineEntity>().size(), 1) << "the one that is no box";
   EXPECT_TRUE(
-      pipes.messages.texts.contains("AECC_PIPE NOT imported: the drawing only has its box"));
+      pipes.messages.texts.join('|').contains("13 objects of another program have no picture"));
   REQUIRE_SAMPLE(empty, "dwg/long-solid.dwg");
-  EXPECT_TRUE(Imported(empty).messages.texts.contains("DRAWINGVIEW NOT imported (4 times)"));
+  EXPECT_TRUE(Imported(empty).messages.texts.join('|').contains("NOT imported: DRAWINGVIEW"));
 }
 
 TEST(Samples, PartsBelongTogether) {

@@ -68,7 +68,8 @@ TEST(SolidImport, SolidsBecomeTheirEdgesOnce) {
 
   const auto unreadable = import <OdDb3dSolid>("400 1 1 0\nbody $-1 $-1 $-1 $-1 #\n");
   EXPECT_TRUE(unreadable->ok);
-  EXPECT_EQ(unreadable->messages.texts, QStringList("3dSolid NOT exploded"));
+  EXPECT_EQ(unreadable->messages.texts,
+            QStringList("1 solid NOT imported: the body can't be read"));
 }
 
 }  // namespace

@@ -41,6 +41,7 @@ class OdDgModel : public OdDgElement {
   enum Type : uint16_t { kDesignModel = 0, kSheetModel = 1 };
   ODDG_RECORD_VALUE(uint16_t, Type, record_, 2)
   ODDG_RECORD_BIT(3d, record_, kFlagsAt, k3dBit)
+  ODDG_RECORD_BIT(Hidden, record_, kFlagsAt, kHiddenBit)  // a helper that no program lists
   ODDG_RECORD_BIT(Index, record_, kFlagsAt, kIndexBit)
   bool is3d() const { return get3dFlag(); }
 
@@ -171,6 +172,7 @@ class OdDgModel : public OdDgElement {
                           kAssociatedElementAt = 224, kFrameOriginAt = 232;
   enum {
     k3dBit = 0,
+    kHiddenBit = 1,
     kLockedBit = 2,
     kIndexBit = 3,
     kHasBackgroundBit = 4,

@@ -71,7 +71,7 @@ TEST_F(DxfFile, DamagedObjectCostsOnlyItself) {
       "0\nSECTION\n2\nENTITIES\n0\nLINE\n5\nA\n10\n1\n0\nNOSUCHTHING\n5\nB\n0\nLINE\n5\nA\n10\n2\n0"
       "\nENDSEC\n0\nEOF\n");
   EXPECT_EQ(modelSpace(*db).size(), 2u);
-  EXPECT_EQ(db->messages.size(), 2u);
+  EXPECT_EQ(db->messages.size(), 1u);  // a second handle A is no loss
 }
 
 TEST_F(DxfFile, GoesOnBehindLinesThatAreNoGroups) {
@@ -356,7 +356,7 @@ TEST_F(DxfFile, OldReleaseGetsWhatItKnows) {
   std::vector<OdString> names;
   for (OdDbEntity* e : modelSpace(*back)) names.push_back(e->isA()->dxfName);
   EXPECT_EQ(names, (std::vector<OdString>{"LINE", "ARC", "POLYLINE", "POLYLINE", "TEXT", "TEXT"}));
-  EXPECT_EQ(db->messages.size(), 3u);  // a polyline, a spline and a text became something else
+  EXPECT_EQ(db->messages, std::vector<OdString>{"Saved as simpler entities: 1 spline, 1 text"});
   EXPECT_LE(db->allObjects().size(), objects + 10);  // the stand-ins are gone again
 }
 
@@ -372,7 +372,7 @@ TEST_F(DxfFile, DxbHoldsFlatGeometry) {
   EXPECT_EQ(OdDbLine::cast(all[0])->endPoint(), OdGePoint3d(1, 2, 3));
   EXPECT_EQ(all[0]->color().colorIndex(), 5);
   EXPECT_NEAR(OdDbArc::cast(all[1])->endAngle(), 1, 1e-12);
-  EXPECT_EQ(db->messages.size(), 3u);  // the text is lost, polyline and spline are replaced
+  EXPECT_EQ(db->messages.size(), 2u);  // the text is lost, the spline replaced
 }
 
 // Numbers are whole multiples of the scale until a file says otherwise.

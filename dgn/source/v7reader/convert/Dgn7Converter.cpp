@@ -131,6 +131,9 @@ void Dgn7Converter::convertDesign() {
       database_.setActiveModelId(model->elementId());
   }
   countDamaged(design_->damaged);
+  if (design_->isCutOff())
+    warning(odFormat("The design is damaged: its last %d kB can't be read",
+                     int(design_->trailer.size() / 1024)));
   finish();
   database_.setWorkingUnitKindForAllModels(kMasterUnits);
 }

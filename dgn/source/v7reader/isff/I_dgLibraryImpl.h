@@ -7,7 +7,9 @@
 class CIsffDesign : public CIsffRecordsList {
  public:
   std::vector<uint8_t> trailer;  // what the file holds behind its end word
-  IsffCountsByType damaged;      // the elements of the file that couldn't be read
+  // A little is usual. More is content that a damaged element has cut off.
+  bool isCutOff() const { return trailer.size() > 4096; }
+  IsffCountsByType damaged;  // the elements of the file that couldn't be read
 };
 
 struct I_dgLibraryImpl {
