@@ -24,6 +24,7 @@ RObject::Id blockShownBy(const REntity& entity, const RDocument& document) {
 
 // Deletes those to which nothing leads.
 void RDwgImporter::removeUnseenBlocks(OdDbDatabase& database) {
+  if (borrowedBlocks_.empty()) return;
   const RDocument& document = getDocument();
   QSet<RObject::Id> unseen;
   for (const OdDbHandle handle : borrowedBlocks_)
