@@ -6,6 +6,7 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/raster/OdDgRaster.h"
+#include "dgn/source/tables/OdDgColorTable.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 #include "tests/support/samples.h"
@@ -54,6 +55,20 @@ TEST_F(Stored, PixelsAreReadInEachFormatAndRefusedWhereTheyDontFit) {
   for (const auto& c : cases)
     EXPECT_EQ(pixelsOf(c.header->getPicture(false)), c.pixels) << &c - cases;
   EXPECT_EQ(pixelsOf(cases[0].header->getPicture(true)), (std::vector{0, 1, 1, 1, 1, 0}));
+}
+
+TEST_F(Stored, APictureHasTheColoursOfItsDesignAsTheyAre) {
+  const auto database = odNew<OdDgDatabase>();
+  database->initializeNewDatabase(true);
+  const auto header = raster(2, true, 3, 1, 3, {0, 1, 2});
+  database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(header);
+  for (uint32_t color : {0x112233u, 0x445566u}) {
+    const auto table = database->getColorTable(kOdDgForWrite);
+    OdDgPalette palette = table->getPalette();
+    palette[5] = color;
+    table->setPalette(palette);
+    EXPECT_EQ(header->getPicture(false)->palette()[5], color);
+  }
 }
 
 TEST_F(Stored, ARealPictureLiesInItsRangeAndHasInk) {
