@@ -94,6 +94,28 @@ TEST_F(Stored, ARealPictureLiesInItsRangeAndHasInk) {
   EXPECT_LT(size_t(std::count(pixels.begin(), pixels.end(), pixels[0])), pixels.size());
 }
 
+// The sample's picture isn't at hand.
+TEST_F(Stored, TheFrameOfAMissingPictureStaysWhereItIs) {
+  REQUIRE_SAMPLE(path, "dgn/multilines.dgn");
+  const QTemporaryDir folder;
+  const auto rangeOfFrame = [](const OdString& file, const OdString& savedAs) {
+    const auto database = odNew<OdDgDatabase>();
+    database->readFile(file);
+    OdGeExtents3d range;
+    database->getActiveModelId().open<OdDgModel>()->forEachElement(
+        kOdDgForRead, [&range](OdDgElement& e) {
+          if (e.getElementType() == OdDgType::kRasterFrame) e.getElementRange(range);
+        });
+    if (!savedAs.isEmpty()) database->writeFile(savedAs);
+    return range;
+  };
+  const OdString saved = folder.filePath("saved.dgn");
+  const OdGeExtents3d before = rangeOfFrame(path, saved), after = rangeOfFrame(saved, "");
+  EXPECT_GT(before.max.x, before.min.x);
+  EXPECT_EQ(after.min, before.min);
+  EXPECT_EQ(after.max, before.max);
+}
+
 TEST_F(Stored, ADocumentKeepsItsBytesAndItsFrame) {
   const std::vector<uint8_t> bytes(140001, 7);  // more than one component holds
   OdMemoryStream document(bytes);
