@@ -277,7 +277,7 @@ TEST_F(TableImport, MaterialsKeepColourAndImage) {
   image.fileName = "brick.png";
   image.weight = 0.5;
   image.mapping = image.kCylindrical;
-  image.scale = {2, 4};
+  image.scale = {2, 4, 1};
   brick->editParameters().maps.push_back(image);
   brick->editParameters().transmit = 0.25;
 

@@ -111,6 +111,7 @@ OdResult OdDgBSplineCurve::setDefinition(const Definition& d) {
   }
   flags_ = d.flags & ~(kKnotsStored | kFullKnots);
   if (!d.knots.isEmpty()) flags_ |= kKnotsStored;
+  if (d.knots.size() > d.points.size() && !d.isThroughPoints()) flags_ |= kFullKnots;
   const OdSmartPtr<OdDgBSplinePoles> poles =
       is3dForm() ? OdSmartPtr<OdDgBSplinePoles>(OdDgBSplinePoles3d::createObject().get())
                  : OdSmartPtr<OdDgBSplinePoles>(OdDgBSplinePoles2d::createObject().get());
@@ -125,18 +126,19 @@ OdResult OdDgBSplineCurve::setDefinition(const Definition& d) {
 }
 
 bool OdDgBSplineCurve::getNurbCurve(OdGeNurbCurve3d& curve) const {
-  try {
-    curve = definition().curve();
-    return true;
-  } catch (const OdError&) {
-    return false;
-  }
+  OdGeCurve3dPtr known;
+  if (makeGeCurve(known, 0) != eOk) return false;
+  curve = static_cast<const OdGeNurbCurve3d&>(*known);
+  return true;
 }
 
 OdResult OdDgBSplineCurve::makeGeCurve(OdGeCurve3dPtr& curve, double) const {
   if (const Definition now = definition(); !askedOf_ || !askedOf_->isSameAs(now)) {
-    const auto spline = std::make_shared<OdGeNurbCurve3d>();
-    asked_ = getNurbCurve(*spline) ? spline : nullptr;
+    try {
+      asked_ = std::make_shared<OdGeNurbCurve3d>(now.curve());
+    } catch (const OdError&) {
+      asked_ = nullptr;
+    }
     askedOf_ = std::make_shared<Definition>(now);
   }
   if (asked_) curve = asked_;
@@ -337,8 +339,9 @@ OdResult OdDgBSplineCurve::getSplitCurvesAt(
   for (const OdGeNurbCurve3d& part : curve.splitAt(params)) {
     const auto piece = odNewInForm<OdDgBSplineCurve>(is3dForm());
     piece->copySymbologyFrom(*this);
-    if (const OdResult failed = piece->setFromNurbCurve(part)) return failed;
-    pieces.push_back(piece);
+    const OdGeNurbCurve3d byPoles(part.degree(), part.knots(), part.controlPoints(),
+                                  part.weights());
+    if (piece->setFromNurbCurve(byPoles) == eOk) pieces.push_back(piece);
   }
   return eOk;
 }

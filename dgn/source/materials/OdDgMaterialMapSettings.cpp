@@ -38,7 +38,7 @@ OdGeMatrix3d toImage(const OdDgMaterialPlacement& p) {
 // The reverse of it.
 void place(OdDgMaterialPlacement& p, const OdGeMatrix3d& toImage) {
   const OdGeVector2d u(toImage(0, 0), toImage(0, 1)), v(toImage(1, 0), toImage(1, 1));
-  p.scale = {inverseOf(u.length()), inverseOf(v.length())};
+  p.scale = {inverseOf(u.length()), inverseOf(v.length()), 1};
   p.angle = std::atan2(u.y, u.x) / kDegree;
   p.setLockSizeFlag(std::fabs(u.length() - v.length()) <= kGeTol);
   const OdGeVector3d moved = OdGeVector3d(toImage(0, 3) * p.scale.x, toImage(1, 3) * p.scale.y, 0)

@@ -106,7 +106,9 @@ void placement(MaterialXml& f, OdDgMaterialPlacement& p, int* isOff = nullptr) {
   f.integer("pattern_scalemode", p.units);
   if (isOff) f.integer("pattern_off", *isOff);
   f.real("pattern_angle", p.angle);
-  f.point2d("pattern_scale", p.scale);
+  OdGePoint2d scale = p.scale.convert2d();
+  f.point2d("pattern_scale", scale);
+  p.scale = {scale.x, scale.y, p.scale.z};
   f.point2d("pattern_offset", p.offset);
 }
 

@@ -54,15 +54,15 @@ struct OdDgMaterialPlacement : OdDgMaterialUserData {
   int mapping = kParametric;
   int units = kMaster;  // of the scale
   uint32_t placementFlags = 0;
-  double angle = 0;         // degrees
-  OdGePoint2d scale{1, 1};  // the size of one repetition
+  double angle = 0;            // degrees
+  OdGePoint3d scale{1, 1, 1};  // the size of one repetition; files keep no z
   OdGePoint2d offset;
   std::vector<OdString> paletteLines;  // of a palette, for those who know the procedure
 
   ODDG_PLAIN(int, MappingMode, mapping)
   ODDG_PLAIN(int, Units, units)
   ODDG_PLAIN(double, Angle, angle)
-  ODDG_PLAIN(OdGePoint2d, Scale, scale)
+  ODDG_PLAIN(OdGePoint3d, Scale, scale)
   ODDG_PLAIN(OdGePoint2d, Offset, offset)
   ODDG_PLAIN_BIT(FlipFlag, placementFlags, kFlip)
   ODDG_PLAIN_BIT(UFlipFlag, placementFlags, kFlipU)

@@ -106,7 +106,8 @@ OdGiImageInMemoryPtr OdDgRasterHeader::getPicture(bool invert) const {
   if (!odDgIsOneOf(format, {kBits, kBytes, kRunLengths})) return nullptr;
   const std::vector<int> madeFrom{
       format, getHorizontalData(), width_, height_, invert, int(components()->countComponents())};
-  if (madeFrom == pictureMadeFrom_) return picture_;
+  const std::vector<uint32_t> colors = colorsOf(*this);
+  if (madeFrom == pictureMadeFrom_ && (!picture_ || picture_->palette() == colors)) return picture_;
   pictureMadeFrom_ = madeFrom;
   picture_ = nullptr;
 
@@ -116,7 +117,7 @@ OdGiImageInMemoryPtr OdDgRasterHeader::getPicture(bool invert) const {
           "A picture that is stored in the design is damaged: its size doesn't fit its pixels");
     return nullptr;
   }
-  picture_ = odNew<OdGiImageInMemory>(width_, height_, colorsOf(*this));
+  picture_ = odNew<OdGiImageInMemory>(width_, height_, colors);
   components()->forEachOf<OdDgRasterComponent>(
       kOdDgForRead, [&](OdDgRasterComponent& part) { paint(*this, part, invert, *picture_); });
   return picture_;

@@ -24,7 +24,8 @@ void color(MaterialXml& f, const OdString& name, uint32_t& packed) {
   const auto fraction = [&](int shift) {
     return f.reading() ? 0 : std::min(1.0, ((packed >> shift & 255) + 0.5) / 255);
   };
-  const auto byte = [](double v) { return uint32_t(std::clamp(v, 0.0, 1.0) * 255); };
+  // Others write its beginning, which six decimals may fall short of.
+  const auto byte = [](double v) { return uint32_t(std::clamp(v, 0.0, 1.0) * 255 + 1e-3); };
   OdGePoint3d rgb(fraction(0), fraction(8), fraction(16));
   f.point3d(name, rgb, "RGB");
   if (f.reading()) packed = byte(rgb.x) | byte(rgb.y) << 8 | byte(rgb.z) << 16;

@@ -395,6 +395,19 @@ TEST_F(Curves, SplinesKeepOnlyUnevenInnerKnots) {
   }
 }
 
+TEST_F(Curves, PiecesOfAClosedSplineAreOpenAndKnowTheirPoles) {
+  const auto e = OdDgBSplineCurve3d::createObject();
+  OdGeNurbCurve3d::FitData fit;
+  fit.points = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 0, 0}};
+  ASSERT_EQ(e->setFromNurbCurve(OdGeNurbCurve3d(fit)), eOk);
+  ASSERT_TRUE(e->isFitPointCurve());
+  std::vector<OdSmartPtr<OdDgCurveElement>> pieces;
+  EXPECT_EQ(e->getSplitCurvesAt({}, pieces), eOk);
+  ASSERT_EQ(pieces.size(), 1u);
+  EXPECT_FALSE(pieces[0]->isClosed());
+  EXPECT_FALSE(static_cast<OdDgBSplineCurve&>(*pieces[0]).isFitPointCurve());
+}
+
 TEST_F(Curves, NewDefinitionsOfSplinesAreUndone) {
   const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->initializeNewDatabase(true);

@@ -200,7 +200,7 @@ TEST_F(Materials, PalettesAreWrittenAsTheyAreRead) {
   ASSERT_TRUE(pattern);
   EXPECT_TRUE(pattern->isOn);
   EXPECT_EQ(pattern->angle, 90);
-  EXPECT_EQ(pattern->scale, OdGePoint2d(2, 3));
+  EXPECT_EQ(pattern->scale, OdGePoint3d(2, 3, 1));
   EXPECT_EQ(pattern->units, Map::kMeters);
   EXPECT_EQ(read[1]->parameters().findMap(Map::kBumpMap)->bumpScale, 0.5);
 
@@ -272,7 +272,7 @@ TEST_F(Materials, OldPalettesTellMapsAmongTheRest) {
   EXPECT_TRUE(p.flags & p.kOwnColor);
   ASSERT_EQ(p.maps.size(), 1u);
   EXPECT_EQ(p.maps[0].paletteLines, (std::vector<OdString>{"clouds_density 3"}));
-  EXPECT_EQ(p.maps[0].scale, OdGePoint2d(2, 2));
+  EXPECT_EQ(p.maps[0].scale, OdGePoint3d(2, 2, 1));
   EXPECT_TRUE(p.maps[0].isOn);
 }
 

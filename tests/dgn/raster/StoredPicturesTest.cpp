@@ -6,6 +6,7 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/raster/OdDgRaster.h"
+#include "dgn/source/tables/OdDgColorTable.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 #include "tests/support/samples.h"
@@ -56,6 +57,20 @@ TEST_F(Stored, PixelsAreReadInEachFormatAndRefusedWhereTheyDontFit) {
   EXPECT_EQ(pixelsOf(cases[0].header->getPicture(true)), (std::vector{0, 1, 1, 1, 1, 0}));
 }
 
+TEST_F(Stored, APictureHasTheColoursOfItsDesignAsTheyAre) {
+  const auto database = odNew<OdDgDatabase>();
+  database->initializeNewDatabase(true);
+  const auto header = raster(2, true, 3, 1, 3, {0, 1, 2});
+  database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(header);
+  for (uint32_t color : {0x112233u, 0x445566u}) {
+    const auto table = database->getColorTable(kOdDgForWrite);
+    OdDgPalette palette = table->getPalette();
+    palette[5] = color;
+    table->setPalette(palette);
+    EXPECT_EQ(header->getPicture(false)->palette()[5], color);
+  }
+}
+
 TEST_F(Stored, ARealPictureLiesInItsRangeAndHasInk) {
   REQUIRE_SAMPLE(path, "dgn/stored-image.dgn");
   const OdDgDatabasePtr database = OdDgDatabase::createObject();
@@ -77,6 +92,28 @@ TEST_F(Stored, ARealPictureLiesInItsRangeAndHasInk) {
   const std::vector<int> pixels = pixelsOf(header->getPicture(false));
   ASSERT_FALSE(pixels.empty());
   EXPECT_LT(size_t(std::count(pixels.begin(), pixels.end(), pixels[0])), pixels.size());
+}
+
+// The sample's picture isn't at hand.
+TEST_F(Stored, TheFrameOfAMissingPictureStaysWhereItIs) {
+  REQUIRE_SAMPLE(path, "dgn/multilines.dgn");
+  const QTemporaryDir folder;
+  const auto rangeOfFrame = [](const OdString& file, const OdString& savedAs) {
+    const auto database = odNew<OdDgDatabase>();
+    database->readFile(file);
+    OdGeExtents3d range;
+    database->getActiveModelId().open<OdDgModel>()->forEachElement(
+        kOdDgForRead, [&range](OdDgElement& e) {
+          if (e.getElementType() == OdDgType::kRasterFrame) e.getElementRange(range);
+        });
+    if (!savedAs.isEmpty()) database->writeFile(savedAs);
+    return range;
+  };
+  const OdString saved = folder.filePath("saved.dgn");
+  const OdGeExtents3d before = rangeOfFrame(path, saved), after = rangeOfFrame(saved, "");
+  EXPECT_GT(before.max.x, before.min.x);
+  EXPECT_EQ(after.min, before.min);
+  EXPECT_EQ(after.max, before.max);
 }
 
 TEST_F(Stored, ADocumentKeepsItsBytesAndItsFrame) {

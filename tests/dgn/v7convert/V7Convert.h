@@ -73,3 +73,11 @@ Record& add(CIsffRecordsList& list, int type) {
   record.setSymbology(0x0A1B);
   return record;
 }
+
+class V7Elements : public V7Convert, public testing::WithParamInterface<bool> {
+ protected:
+  const bool is3d = GetParam();
+  // In metres, as the design has them after opening.
+  OdGePoint3d at(double x, double y, double z) const { return {x, y, is3d ? z : 0}; }
+  std::unique_ptr<CIsffDesign> design = newDesign(is3d);
+};

@@ -11,7 +11,20 @@ constexpr uint32_t kFree = 0xFFFFFFFF, kEndOfChain = 0xFFFFFFFE, kDifatSector = 
                    kNoSector = kDifatSector;  // leads nowhere
 constexpr uint32_t kNoEntry = 0xFFFFFFFF, kFirstSpecial = 0x80000000;
 constexpr uint64_t kEntrySize = 128, kHeaderDifat = 109;
-constexpr uint8_t kSignature[8] = {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1};
+
+// As it stands in the file.
+struct Header {
+  uint8_t signature[8] = {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1};
+  uint8_t classId[16] = {};
+  uint16_t minorVersion = 0x3E, majorVersion = 3, byteOrder = 0xFFFE;
+  uint16_t sectorShift = 9, miniSectorShift = 6;
+  uint8_t reserved[6] = {};
+  uint32_t directorySectors = 0;  // 0 in version 3
+  uint32_t fatSectors = 0, firstDirectory = 0, transaction = 0, miniCutoff = 4096;
+  uint32_t firstMiniFat = 0, miniFatSectors = 0, firstDifat = kEndOfChain, difatSectors = 0;
+  uint32_t fat[kHeaderDifat] = {};  // the first sectors of the table; the others stand in the difat
+};
+static_assert(sizeof(Header) == 512);
 
 uint64_t ceilDiv(uint64_t a, uint64_t b) { return (a + b - 1) / b; }
 
@@ -80,10 +93,10 @@ struct SstgFile::Loader {
   }
 
   void load() {
-    in.seek(26);
-    majorVersion = in.u16();
-    in.skip(2);
-    const int shift = in.u16(), miniShift = in.u16();
+    Header h;
+    std::memcpy(&h, in.slice(0, sizeof h).data(), sizeof h);
+    majorVersion = h.majorVersion;
+    const int shift = h.sectorShift, miniShift = h.miniSectorShift;
     // A sector must hold a directory entry, and a file of one sector of it must be worth reading.
     if (shift < 7 || shift > 20 || miniShift > shift) throw OdError(eInvalidInput);
     f.sectorSize_ = 1u << shift;
@@ -91,30 +104,22 @@ struct SstgFile::Loader {
     sectors = in.size() <= f.sectorSize_ ? 0 : ceilDiv(in.size() - f.sectorSize_, f.sectorSize_);
     taken.resize(sectors);
 
-    in.seek(44);
-    const uint32_t fatSectors = in.u32(), firstDirectory = in.u32();
-    in.skip(4);
-    f.miniCutoff_ = in.u32();
-    const uint32_t firstMiniFat = in.u32(), miniFatSectors = in.u32();
-    uint32_t nextDifat = in.u32();
-    in.skip(4);
-    if (fatSectors > sectors) throw OdError(eEndOfFile);
+    f.miniCutoff_ = h.miniCutoff;
+    if (h.fatSectors > sectors) throw OdError(eEndOfFile);
 
-    std::vector<uint32_t> fatList;
-    while (fatList.size() < std::min<uint64_t>(fatSectors, kHeaderDifat))
-      fatList.push_back(in.u32());
-    while (fatList.size() < fatSectors) {
+    std::vector<uint32_t> fatList(h.fat, h.fat + std::min<uint64_t>(h.fatSectors, kHeaderDifat));
+    for (uint32_t nextDifat = h.firstDifat; fatList.size() < h.fatSectors;) {
       if (nextDifat >= sectors || taken[nextDifat]) throw OdError(eEndOfFile);
       taken[nextDifat] = true;
       OdByteReader s = sector(nextDifat);
-      while (s.left() > 4 && fatList.size() < fatSectors) fatList.push_back(s.u32());
+      while (s.left() > 4 && fatList.size() < h.fatSectors) fatList.push_back(s.u32());
       s.seek(f.sectorSize_ - 4);
       nextDifat = s.u32();
     }
     table(fatList, f.fat_);
-    if (miniFatSectors) table(chain(firstMiniFat), f.miniFat_);
+    if (h.miniFatSectors) table(chain(h.firstMiniFat), f.miniFat_);
     bool broken = false;
-    const std::vector<uint32_t> directorySectors = chain(firstDirectory, &broken);
+    const std::vector<uint32_t> directorySectors = chain(h.firstDirectory, &broken);
     if (broken) throw OdError(eEndOfFile);
     directory(directorySectors);
     streams();
@@ -243,7 +248,7 @@ SstgStatus SstgFile::open(const OdString& path) {
 
 SstgStatus SstgFile::parse(std::vector<uint8_t> bytes) {
   if (bytes.size() < 76) return kSstgIoFailure;
-  if (std::memcmp(bytes.data(), kSignature, 8) || bytes[28] != 0xFE || bytes[29] != 0xFF)
+  if (std::memcmp(bytes.data(), Header().signature, 8) || bytes[28] != 0xFE || bytes[29] != 0xFF)
     return kSstgNotCompoundFile;
   SstgFile fresh;
   fresh.entries_.clear();
@@ -453,27 +458,21 @@ struct SstgFile::Writer {
       out.u32(d + 1 < difatSectors ? uint32_t(firstDifat + d + 1) : kEndOfChain);
     }
 
-    OdByteWriter h;
-    h.put(kSignature, 8);
-    h.zeros(16);
-    h.u16(0x3E);
-    h.u16(sectorSize == 512 ? 3 : 4);
-    h.u16(0xFFFE);
-    h.u16(sectorSize == 512 ? 9 : 12);
-    h.u16(6);
-    h.zeros(6);
-    h.u32(sectorSize == 512 ? 0 : uint32_t(directorySectors));
-    h.u32(uint32_t(fatSectors));
-    h.u32(firstDirectory);
-    h.u32(0);
-    h.u32(4096);
-    h.u32(firstMiniFat);
-    h.u32(uint32_t(miniFat.size() / perSector));
-    h.u32(difatSectors ? firstDifat : kEndOfChain);
-    h.u32(uint32_t(difatSectors));
+    Header h;
+    if (sectorSize != 512) {
+      h.majorVersion = 4;
+      h.sectorShift = 12;
+      h.directorySectors = uint32_t(directorySectors);
+    }
+    h.fatSectors = uint32_t(fatSectors);
+    h.firstDirectory = firstDirectory;
+    h.firstMiniFat = firstMiniFat;
+    h.miniFatSectors = uint32_t(miniFat.size() / perSector);
+    if (difatSectors) h.firstDifat = firstDifat;
+    h.difatSectors = uint32_t(difatSectors);
     for (uint64_t i = 0; i < kHeaderDifat; ++i)
-      h.u32(i < fatSectors ? uint32_t(content + i) : kFree);
-    std::memcpy(out.bytes.data(), h.bytes.data(), h.bytes.size());
+      h.fat[i] = i < fatSectors ? uint32_t(content + i) : kFree;
+    std::memcpy(out.bytes.data(), &h, sizeof h);
   }
 };
 
