@@ -113,6 +113,18 @@ TEST(Samples, WhatOnlyItsOwnProgramDrawsIsTold) {
   EXPECT_TRUE(Imported(empty).messages.texts.join('|').contains("NOT imported: DRAWINGVIEW"));
 }
 
+TEST(Samples, ADesignThatEndsTooEarlySaysSo) {
+  REQUIRE_SAMPLE(path, "dgn/v7-feet-inches.dgn");
+  QByteArray design = readFile(path);
+  design[78406] = 36;  // the length of an element
+  QTemporaryDir folder;
+  QFile file(folder.filePath("damaged.dgn"));
+  ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(design) == design.size());
+  file.close();
+  EXPECT_TRUE(Imported(file.fileName())
+                  .messages.texts.contains("The design is damaged: its last 260 kB can't be read"));
+}
+
 TEST(Samples, PartsBelongTogether) {
   REQUIRE_SAMPLE(path, "r2013.dwg");
   const Imported drawing(path);
