@@ -78,6 +78,13 @@ void OdDwgFaults::damage(const OdString& text) {
   note(text);
 }
 
+void OdDwgFaults::damagePage(const std::string& section, const char* fault) {
+  using namespace OdDwgSection;
+  for (const char* spare : {kPreview, kObjFreeSpace, kFileDepList})
+    if (section == spare) return;
+  damage(QStringLiteral("A page of the section %1 is %2").arg(section.c_str(), fault));
+}
+
 OdByteReader OdDwgFile::section(const char* name) const {
   const auto at = sections.find(name);
   return at == sections.end() ? OdByteReader() : at->second;

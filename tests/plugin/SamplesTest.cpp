@@ -113,16 +113,25 @@ TEST(Samples, WhatOnlyItsOwnProgramDrawsIsTold) {
   EXPECT_TRUE(Imported(empty).messages.texts.join('|').contains("NOT imported: DRAWINGVIEW"));
 }
 
-TEST(Samples, ADesignThatEndsTooEarlySaysSo) {
-  REQUIRE_SAMPLE(path, "dgn/v7-feet-inches.dgn");
-  QByteArray design = readFile(path);
-  design[78406] = 36;  // the length of an element
+TEST(Samples, OneWrongByteIsToldAsWhatItCosts) {
+  const struct {
+    const char* sample;
+    int at;
+    const char* told;
+  } cases[] = {
+      // the length of an element, and the picture of the whole drawing
+      {"dgn/v7-feet-inches.dgn", 78406, "The design is damaged: its last 260 kB can't be read"},
+      {"r2010.dwg", 1364, "The preview is damaged"}};
   QTemporaryDir folder;
-  QFile file(folder.filePath("damaged.dgn"));
-  ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(design) == design.size());
-  file.close();
-  EXPECT_TRUE(Imported(file.fileName())
-                  .messages.texts.contains("The design is damaged: its last 260 kB can't be read"));
+  for (const auto& c : cases) {
+    REQUIRE_SAMPLE(path, c.sample);
+    QByteArray drawing = readFile(path);
+    drawing[c.at] = char(drawing[c.at] ^ 60);
+    QFile file(folder.filePath(QFileInfo(path).fileName()));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(drawing) == drawing.size());
+    file.close();
+    EXPECT_EQ(Imported(file.fileName()).messages.texts, QStringList(c.told));
+  }
 }
 
 TEST(Samples, PartsBelongTogether) {
