@@ -102,7 +102,8 @@ bool DxfReader::inSection() {
 
 void DxfReader::lost(const OdString& why) {
   if (!lostCount_++) firstLost_ = objectStart_;
-  qWarning("DxfReader: line %d: %s", in_.lineAt(objectStart_), qUtf8Printable(why));
+  qWarning("DxfReader: object %llX: %s", static_cast<unsigned long long>(handleOf()),
+           qUtf8Printable(why));
 }
 
 void DxfReader::tellLost() {
