@@ -12,7 +12,7 @@ namespace TD_DGN_IMPORT {
 namespace {
 
 void tellMissing(const OdDgReferenceAttachmentHeader& attachment, DgnImporter& importer) {
-  const OdString file = '"' + attachment.getFileName() + '"';
+  const OdString file = odDbFileInWords(attachment.getFileName());
   if (!attachment.getReferencedDatabase())
     return importer.addMessage("%N referenced file(|s) (is|are) missing or can't be read", file);
   importer.addMessage("%N referenced model(|s) do(es|)n't exist",

@@ -32,6 +32,10 @@ OdString odDbSomeOf(const QStringList& names) {
                                : shown;
 }
 
+OdString odDbFileInWords(const OdString& path) {
+  return '"' + path.mid(std::max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1) + '"';
+}
+
 OdString odDbWordsFor(const OdString& dxfName) {
   static const QMap<OdString, OdString> kWords = {
       {"3DSOLID", "solid(|s)"},

@@ -33,6 +33,9 @@ constexpr char kOdDbWithoutPicture[] =
 // Three of the names, "and 9 more".
 OdString odDbSomeOf(const QStringList& names);
 
+// "a.jpg", in quotes, for "C:\plans\a.jpg".
+OdString odDbFileInWords(const OdString& path);
+
 // What people call the entities with this name in DXF files, as the end of a kind above:
 // "fill(|s)". Those that have no better name keep it.
 OdString odDbWordsFor(const OdString& dxfName);

@@ -263,7 +263,7 @@ void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
     std::vector<uint8_t> all(s.size);
     for (const Page& page : s.pages)
       if (const char* fault = readPage(bytes, s, page, all))
-        faults.damage(QStringLiteral("A page of the section %1 is %2").arg(s.name.c_str(), fault));
+        faults.damagePage(s.name, fault);
     file.add(s.name.c_str(), std::move(all));
   }
 }

@@ -203,7 +203,7 @@ void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,
         *v = in.u64();
       if (!possible) continue;
       if (const char* fault = readDataPage(bytes, places, encoding == 4, page, all))
-        faults.damage(QStringLiteral("A page of the section %1 is %2").arg(name.c_str(), fault));
+        faults.damagePage(name, fault);
     }
     if (!name.empty() && !all.empty()) file.add(name.c_str(), std::move(all));
   }

@@ -78,6 +78,14 @@ void OdDwgFaults::damage(const OdString& text) {
   note(text);
 }
 
+void OdDwgFaults::damagePage(const std::string& section, const char* fault) {
+  using namespace OdDwgSection;
+  for (const char* spare : {kPreview, kObjFreeSpace, kFileDepList})
+    if (section == spare) return;
+  if (recovering_ && section == kObjects) return;  // it is told how many objects are lost
+  damage(QStringLiteral("A page of the section %1 is %2").arg(section.c_str(), fault));
+}
+
 OdByteReader OdDwgFile::section(const char* name) const {
   const auto at = sections.find(name);
   return at == sections.end() ? OdByteReader() : at->second;

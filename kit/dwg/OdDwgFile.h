@@ -40,6 +40,8 @@ class OdDwgFaults {
   bool recovering() const { return recovering_; }
   // Raises 83 with this text in a plain read.
   void damage(const OdString& text);
+  // The same for a page of a section, unless it holds nothing of the drawing.
+  void damagePage(const std::string& section, const char* fault);
   // Something lost that ends no read.
   void note(const OdString& text);
   const std::vector<OdString>& texts() const { return texts_; }

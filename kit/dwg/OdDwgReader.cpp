@@ -82,6 +82,7 @@ class Reader {
   OdByteReader objects_;
   OdDwgFieldReader fields_;
   OdDwgRoots roots_;
+  int unlisted_ = 0;  // objects without a class
   std::unordered_map<int, const OdDbClassEntry*> classes_;
   std::unordered_map<OdDbStub*, OdDbObjectId> next_;
 };
@@ -411,8 +412,12 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
     readOwnFields(*object, identity.type, entry);
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {
-    const OdString name = object ? object->isA()->name() : OdString("?");
-    if (!object || object->foreign()) {
+    if (!object) {
+      ++unlisted_;
+      return;
+    }
+    const OdString name = object->isA()->name();
+    if (object->foreign()) {
       faults_.note(QStringLiteral("The object %1 (%2) was left out: %3")
                        .arg(place.handle, 0, 16)
                        .arg(name, e.description()));
@@ -575,6 +580,10 @@ void Reader::read() {
     if (OdDbSymbolTable* table = db_.table(kind)) table->afterLoad();
   if (file_.release < OdDb::kR2000) readHeader();
   for (auto e = rest; e != entries.end(); ++e) readObject(e->place);
+  // In sound drawings some programs leave one behind that belongs nowhere.
+  if (unlisted_ && faults_.recovering())
+    faults_.note(
+        odDbCounted(unlisted_, "object(|s) (was|were) left out: the list of classes is damaged"));
   for (const auto& [handle, data] : odReadDwgDataStore(file_, faults_))
     if (auto* solid = db_.getOdDbObjectId(handle).get<OdDbModelerGeometry>();
         solid && solid->body().isEmpty())

@@ -120,6 +120,10 @@ DxfValue dxfValueOfCode(int code) {
   return DxfValue::kText;
 }
 
+int DxfGroups::lineAt(size_t place) const {
+  return binary_ ? 0 : 1 + int(std::count(begin_, begin_ + place, lineEnd_));
+}
+
 bool DxfGroups::isBinaryStart(const char* data, size_t size) {
   return std::string_view(data, size).substr(0, kBinaryMark.size()) == kBinaryMark;
 }

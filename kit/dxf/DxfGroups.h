@@ -52,6 +52,7 @@ class DxfGroups {
 
   size_t tell() const { return size_t(p_ - begin_); }
   void seek(size_t place) { p_ = begin_ + place; }
+  int lineAt(size_t place) const;  // from 1; 0 in a binary file
   DxfGroups fromStart() const { return {begin_, size_t(end_ - begin_)}; }
 
   // The code page that the texts are written in: since 2007 UTF-8 and before it the one that the

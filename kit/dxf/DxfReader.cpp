@@ -6,6 +6,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbLosses.h"
 #include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
@@ -61,6 +62,7 @@ class DxfReader {
   int handleCode() const { return name_ == "DIMSTYLE" ? 105 : 5; }
   OdDbHandle handleOf() const;
   void lost(const OdString& why);
+  void tellLost();
 
   OdDbDatabase& db_;
   DxfGroups in_;
@@ -69,6 +71,8 @@ class DxfReader {
   std::vector<DxfGroup> groups_;
   size_t objectStart_ = 0;
   bool handlesReserved_ = false;
+  int lostCount_ = 0;
+  size_t firstLost_ = 0;
   std::unordered_map<std::string_view, OdRxClass*> classes_;
   OdDbObjectId spaces_[2];           // of entities that name no owner: the model, and the sheet
   OdDbEntityPtr parent_;             // whose vertices or attributes are being read
@@ -97,10 +101,18 @@ bool DxfReader::inSection() {
 }
 
 void DxfReader::lost(const OdString& why) {
-  db_.messages.push_back(QStringLiteral("%1 %2 is damaged and was left out: %3")
-                             .arg(QLatin1String(name_.data(), int(name_.size())))
-                             .arg(handleOf(), 0, 16)
-                             .arg(why));
+  if (!lostCount_++) firstLost_ = objectStart_;
+  qWarning("DxfReader: object %llX: %s", static_cast<unsigned long long>(handleOf()),
+           qUtf8Printable(why));
+}
+
+void DxfReader::tellLost() {
+  if (!lostCount_) return;
+  OdString text = odDbCounted(lostCount_, "object(|s) (is|are) damaged and (was|were) left out");
+  if (const int line = in_.lineAt(firstLost_))
+    text +=
+        odFormat(lostCount_ > 1 ? "; the first stands at line %d" : "; it stands at line %d", line);
+  db_.messages.push_back(text);
 }
 
 void DxfReader::read() {
@@ -138,6 +150,7 @@ void DxfReader::read() {
   if (name_ != "EOF" && name_ != "ENDSEC")
     db_.messages.push_back("The file lacks its end: it may have been cut short");
   for (const Place& style : oldDimStyles_) readRecord(style);
+  tellLost();
   dxfReadHeader(fields_, header_, true);
   addOldDimStyle();
   for (OdDbObjectId id : db_.allObjects())

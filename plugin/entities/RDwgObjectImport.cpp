@@ -56,7 +56,7 @@ struct RDwgImageImporter {
     if (isMissing(importer, *definition))
       importer.noteDropped(
           "%N picture(|s) (is|are) missing or can't be read, only the place(|s) (is|are) kept",
-          '"' + definition->sourceFileName() + '"');
+          odDbFileInWords(definition->sourceFileName()));
     if (isCut(image)) importer.noteDropped("%n clipped picture(|s) arrive(s|) whole");
   }
 };

@@ -219,6 +219,6 @@ void RDwgWorldGeometry::worldLine(const OdGePoint3d& start, const OdGePoint3d& e
 }
 
 void RDwgWorldGeometry::rowOfDots(int count, const OdGePoint3d& start, const OdGeVector3d& step) {
-  if (count > OdLimits::kRowDots) lose("long row of dots");
+  if (count > OdLimits::kRowDots) lose("very long dotted line");
   OdGiGeometry::rowOfDots(std::min(count, OdLimits::kRowDots), start, step);
 }

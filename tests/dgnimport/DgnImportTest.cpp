@@ -157,9 +157,10 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
 }
 
 TEST_F(DgnImport, ModelsThatDoNotArriveAreTold) {
-  for (const char* name : {"Cellar", "Empty", "Roof", "Shown"}) {
+  for (const char* name : {"Cellar", "Empty", "Roof", "Shown", "Helper"}) {
     const auto other = OdDgModel::createObject();
     other->setName(name);
+    other->setHiddenFlag(other->getName() == "Helper");
     design->getModelTable()->add(other, true);
     if (other->getName() != "Empty") addLine({}, {1, 0, 0}, other);
   }

@@ -109,6 +109,7 @@ TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   hidden->setClipPointsCount(4);
   for (int i = 0; i < 4; ++i) hidden->setClipPoint(i, corners[i]);
   attach("lost.dgn", 1);
+  attach("unseen.dgn", 1)->setDisplayFlag(false);  // nobody misses it
   const auto order = OdDgReferenceOrder::createObject();
   order->setAttachments({hidden->elementId().getHandle(), 0});
   model->addElement(order);

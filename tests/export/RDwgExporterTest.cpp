@@ -773,6 +773,15 @@ TEST_F(Exporter, ReplacedFileKeepsItsPermissions) {
   EXPECT_EQ(QFile::permissions(path), own);
 }
 
+TEST_F(Exporter, TheOneSheetOfOldReleasesHoldsSomething) {
+  addSheet("*Paper_Space", RLayout(&document, "Layout1"));
+  add<RLineEntity>(RLineData({0, 0}, {1, 2}),
+                   addSheet("*Paper_Space0", RLayout(&document, "Plan")));
+  ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
+  EXPECT_EQ(all<RLineEntity>(*reopened(), "*Paper_Space").size(), 1);
+  EXPECT_TRUE(warnings.texts.isEmpty()) << warnings.texts.join('|').toStdString();
+}
+
 TEST_F(Exporter, DrawingsOfR12AreSavedAsTheFilterSays) {
   add<RLineEntity>(RLineData({0, 0}, {1, 1}));
   ASSERT_TRUE(save("old.dwg", "R11/R12 DWG Drawing [Vizive] (*.dwg)"));

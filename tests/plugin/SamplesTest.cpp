@@ -113,6 +113,27 @@ TEST(Samples, WhatOnlyItsOwnProgramDrawsIsTold) {
   EXPECT_TRUE(Imported(empty).messages.texts.join('|').contains("NOT imported: DRAWINGVIEW"));
 }
 
+TEST(Samples, OneWrongByteIsToldAsWhatItCosts) {
+  const struct {
+    const char* sample;
+    int at;
+    const char* told;
+  } cases[] = {
+      // the length of an element, and the picture of the whole drawing
+      {"dgn/v7-feet-inches.dgn", 78406, "The design is damaged: its last 260 kB can't be read"},
+      {"r2010.dwg", 1364, "The preview is damaged"}};
+  QTemporaryDir folder;
+  for (const auto& c : cases) {
+    REQUIRE_SAMPLE(path, c.sample);
+    QByteArray drawing = readFile(path);
+    drawing[c.at] = char(drawing[c.at] ^ 60);
+    QFile file(folder.filePath(QFileInfo(path).fileName()));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(drawing) == drawing.size());
+    file.close();
+    EXPECT_EQ(Imported(file.fileName()).messages.texts, QStringList(c.told));
+  }
+}
+
 TEST(Samples, PartsBelongTogether) {
   REQUIRE_SAMPLE(path, "r2013.dwg");
   const Imported drawing(path);

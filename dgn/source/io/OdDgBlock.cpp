@@ -101,9 +101,11 @@ uint64_t OdDgBlock::numElementRecords() const {
 // --- files
 
 void OdDgBlock::load(const OdDgOle2Storage& from, const OdDgWarning& warning) {
-  if (warning)
-    for (const OdString& name : from.lostEntries())
-      warning("Part " + name + " of the file is damaged and left out");
+  const auto lose = [&warning](const OdString& name) {
+    qWarning("OdDgBlock: %s can't be read", qUtf8Printable(name));
+    if (warning) warning("A part of the design can't be read");
+  };
+  for (const OdString& name : from.lostEntries()) lose(name);
   std::vector<std::pair<OdDgBlock*, OdDgOle2Storage>> waiting{{this, from}};
   while (!waiting.empty()) {
     const auto [block, storage] = std::move(waiting.back());
@@ -115,8 +117,8 @@ void OdDgBlock::load(const OdDgOle2Storage& from, const OdDgWarning& warning) {
         waiting.emplace_back(block->blocks_.back(), *inner);
       } else if (const OdDgOle2StreamPtr stream = storage.openStream(child)) {
         block->readChunk(*stream);
-      } else if (warning) {
-        warning("Stream " + child.name + " can't be read");
+      } else {
+        lose(child.name);
       }
     }
   }

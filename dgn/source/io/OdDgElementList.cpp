@@ -269,12 +269,13 @@ void OdDgXAttributeBlock::readChunk(const OdDgOle2Stream& from) {
 std::vector<OdDgElementPtr> OdDgElementBlock::loadElements(OdDgDatabase& database,
                                                            OdDgElementId owner,
                                                            const OdDgWarning& warning) {
-  const auto tryTo = [&warning](const OdString& otherwise, const std::function<void()>& step) {
+  const auto tryTo = [&warning](const OdString& loss, const std::function<void()>& step) {
     try {
       step();
       return true;
     } catch (const OdError& e) {
-      warn(warning, otherwise + e.description());
+      qWarning("OdDgElementBlock: %s", e.what());
+      warn(warning, "A part of the design is damaged: " + loss);
       return false;
     }
   };
@@ -287,10 +288,11 @@ std::vector<OdDgElementPtr> OdDgElementBlock::loadElements(OdDgDatabase& databas
     const OdString name = chunk->getName();
     if (const auto beside = sets.find(name.toUpper()); beside != sets.end()) {
       chunk->linkedChunk = beside->second;
-      tryTo("XAttributes of " + name + " are lost: ",
+      tryTo("further data of its elements are lost",
             [&] { chunk->linkedChunk->loadXAttributeSets(warning); });
     }
-    if (tryTo("Stream " + name + " can't be unpacked: ", [&] { (void)chunk->data(); }))
+    if (tryTo(odFormat("about %u elements are lost", unsigned(chunk->numElementRecords())),
+              [&] { (void)chunk->data(); }))
       chunk->loadElements(database, owner, top, warning);
     chunk = nullptr;  // the next one needs the memory
   }

@@ -163,13 +163,13 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        {},
        999,
        3,
-       "$2"},
+       "part of the design"},
       {"type of a directory entry",
        [](Bytes& f) { f[entryOf(f, "$2") + 66] = 77; },
        {},
        999,
        3,
-       "$2"},
+       "part of the design"},
       {"name of a directory entry",  // now there are two of that name, and both are read
        [](Bytes& f) { f[entryOf(f, "$2") + 2] = '1'; },
        {},
@@ -181,7 +181,7 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        {},
        999,
        3,
-       "$2"},
+       "part of the design"},
       {"model index",
        {},
        [](OdDgOle2Storage& root) {  // the second entry is too short for its texts
@@ -209,7 +209,7 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        },
        501,
        3,
-       "$1"},
+       "about 999 elements"},
       {"fields of a record",
        {},
        [&](OdDgOle2Storage& root) {  // they end too early

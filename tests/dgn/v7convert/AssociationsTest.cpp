@@ -136,9 +136,9 @@ TEST_F(V7Associations, LieOnTheirElements) {
 
   EXPECT_THAT(services.warnings,
               testing::UnorderedElementsAre(
-                  "Left out: 2 multilines (A point hangs on an element that isn't there)",
-                  "Left out: 1 multilines (A point hangs on elements that don't cross)",
-                  "Left out: 1 multilines (A point hangs on itself)"));
+                  "multilines (A point hangs on an element that isn't there) NOT imported: 2",
+                  "multilines (A point hangs on elements that don't cross) NOT imported: 1",
+                  "multilines (A point hangs on itself) NOT imported: 1"));
   EXPECT_DOUBLE_EQ(all<OdDgArc>(*model).at(1)->getSweepAngle(), k2Pi);
   const auto found = all<OdDgMultiline>(*model);
   ASSERT_EQ(found.size(), std::size(cases));

@@ -81,8 +81,8 @@ TEST_F(DxfFile, GoesOnBehindLinesThatAreNoGroups) {
   const auto all = modelSpace(*db);
   ASSERT_EQ(all.size(), 1u);
   EXPECT_EQ(OdDbLine::cast(all[0])->startPoint().x, 7);
-  ASSERT_EQ(db->messages.size(), 1u);
-  EXPECT_TRUE(db->messages[0].contains("2x"));
+  EXPECT_EQ(db->messages,
+            std::vector<OdString>{"1 object is damaged and was left out; it stands at line 5"});
   EXPECT_THROW(read("0\nhello\nworld\n"), OdError);
 }
 

@@ -115,7 +115,7 @@ const Dgn7Converter::LineStyle* Dgn7Converter::findLineStyle(uint32_t number) co
 
 void Dgn7Converter::countDamaged(const IsffCountsByType& elements) {
   for (const auto& [type, count] : elements)
-    if (type) leftOut_[nameOf(type) + " (They are damaged)"] += count;
+    if (type) leftOut_["damaged " + nameOf(type)] += count;
 }
 
 void Dgn7Converter::convertDesign() {
@@ -176,6 +176,6 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
 void Dgn7Converter::finish() {
   for (const auto& step : std::exchange(later_, {})) guard("links between elements", step);
   for (const auto& [name, count] : leftOut_)
-    warning(odFormat("Left out: %d %ls", count, qUtf16Printable(name)));
+    warning(name + odFormat(" NOT imported: %d", count));
   leftOut_.clear();
 }
