@@ -38,6 +38,12 @@ OdRxObjectPtr OdRxObject::queryClass(const OdRxClass* type) const {
   return own->getX(type);
 }
 
+OdRxObjectPtr OdRxObject::queryClassOrThrow(const OdRxClass* type) const {
+  if (!type) throw OdError(eInvalidInput);
+  if (OdRxObjectPtr answer = queryClass(type)) return answer;
+  throw OdError_NotThatKindOfClass(isA(), type);
+}
+
 OdRxObjectPtr OdRxObject::clone() const { throw OdError(eNotApplicable); }
 void OdRxObject::copyFrom(const OdRxObject*) { throw OdError(eNotApplicable); }
 

@@ -37,6 +37,8 @@ class OdRxObject {
   // This object when it is of the class, else the protocol extension that its class (or the nearest
   // parent that has one) carries for it, else null.
   OdRxObjectPtr queryClass(const OdRxClass* type) const;
+  // In place of null: OdError_NotThatKindOfClass, and eInvalidInput without a class.
+  OdRxObjectPtr queryClassOrThrow(const OdRxClass* type) const;
 
   void addRef() const {
     if (refs_.load(std::memory_order_relaxed) >= 0) refs_.fetch_add(1, std::memory_order_relaxed);

@@ -346,10 +346,14 @@ void OdDgModel::storeRange() {
   for (size_t i = 0; i < 6; ++i) record_.set(kRange + 8 * i, uors[i]);
 }
 
+void OdDgModel::setLastModifiedTime(double time) {
+  header_.lastModified = time;
+  record_.set(kLastModified, time);
+}
+
 std::vector<uint8_t> OdDgModel::writeHeaderChunk() {
   header_.levelEntryId = kElementSubType;
-  header_.lastModified = currentTimeStampMs();
-  record_.set(kLastModified, header_.lastModified);
+  setLastModifiedTime(currentTimeStampMs());
   if (!preamble_.get<uint32_t>(0)) preamble_.set<uint32_t>(0, 1);
   storeRange();
   OdByteWriter out;

@@ -158,6 +158,7 @@ class OdDgModel : public OdDgElement {
     std::vector<uint8_t> extra;
   };
   IndexData indexData;
+  void setLastModifiedTime(double time);  // as getLastModifiedTime tells it; saving renews it
 
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 

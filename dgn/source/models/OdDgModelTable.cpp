@@ -108,6 +108,7 @@ void OdDgModelTable::readIndex(OdByteReader in, std::vector<OdDgModelPtr>& model
     const uint64_t end = std::min(start + size, in.size());
     if (in.tell() + extra <= end) OdDgFiler(in.part(extra)).rest(model->indexData.extra);
     model->setEntryId(number);
+    model->setLastModifiedTime(time);
     model->setType(OdDgModel::Type(type));
     model->set3dFlag(flags & k3d);
     model->setIndexFlag(flags & kModelFlag3);
