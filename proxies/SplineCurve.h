@@ -4,5 +4,5 @@
 #include "host/shapes/RSpline.h"
 #include "kit/geometry/OdGeNurbCurve3d.h"
 
-OdGeNurbCurve3d toCurve(const RSpline& spline);  // raises 144 for a spline that is none
+OdGeNurbCurve3d toCurve(const RSpline& spline);  // eGeneralModelingFailure for none
 RSpline toSpline(const OdGeNurbCurve3d& curve);

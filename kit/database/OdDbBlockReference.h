@@ -23,7 +23,7 @@ class OdDbBlockReference : public OdDbEntity {
   OdGeMatrix3d blockTransform() const;
   // Where the block is shown; a multiple reference shows it several times.
   virtual std::vector<OdGeMatrix3d> placements() const { return {blockTransform()}; }
-  // Raises 4 for a matrix whose axes aren't perpendicular.
+  // Raises eNotApplicable for a matrix whose axes aren't perpendicular.
   void setBlockTransform(const OdGeMatrix3d& m);
 
   // The reference must be in a database. An attribute that is in it already only changes its owner.

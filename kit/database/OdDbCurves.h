@@ -11,7 +11,7 @@ struct OdDbOwnPlane;
 class OdDbCurve : public OdDbEntity {
   ODRX_DECLARE(OdDbCurve, OdDbEntity)
   // Its shape in the world, without widths and thickness; null for a curve without end or without
-  // points. Raises 144 for data that are no curve.
+  // points. Raises eGeneralModelingFailure for data that are no curve.
   virtual std::unique_ptr<OdGeCurve3d> getGeCurve() const { return nullptr; }
 
   OdResult getGeomExtents(OdGeExtents3d& e) const override;

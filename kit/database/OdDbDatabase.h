@@ -49,7 +49,7 @@ class OdDbDatabase : public OdRxObject {
   // The id of a handle; null when nothing was ever known under it, unless it is to be made. Making
   // one moves the handle seed beyond it.
   OdDbObjectId getOdDbObjectId(OdDbHandle handle, bool create = false);
-  // Takes a free-standing object in. 0 is the next free handle; one that is taken raises 15.
+  // Takes a free-standing object in. 0 is the next free handle; eHandleInUse for a taken one.
   OdDbObjectId addObject(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle = 0);
   // Takes an object out again, with its parts; whoever holds it holds a free-standing object then.
   void removeObject(OdDbObjectId id);
@@ -87,16 +87,16 @@ class OdDbDatabase : public OdRxObject {
   OdDbDictionary* dictionaryNamed(const OdString& name);
 
   // --- layouts
-  // A new sheet with a block of its own; 104 for a name that is taken.
+  // A new sheet with a block of its own; eDuplicateRecordName for a name that is taken.
   OdDbObjectId createLayout(const OdString& name);
-  void renameLayout(OdDbObjectId layout, const OdString& name);  // 104 likewise
+  void renameLayout(OdDbObjectId layout, const OdString& name);  // likewise
   // Shows a sheet, or the model. The block of the sheet shown last is the one that is called
   // "*Paper_Space".
   void setCurrentLayout(OdDbObjectId layout);
 
   // --- header variables: db->header().LTSCALE, db->set(&OdDbHeader::LTSCALE, 2.0)
   const OdDbHeader& header() const { return header_; }
-  // Raises 145 naming the variable when the value is outside its range.
+  // Raises eOutOfRange naming the variable when the value is outside its range.
   template <class T, class Base>
   void set(T Base::*variable, const std::common_type_t<T>& value) {
     const T OdDbHeader::*member = variable;
@@ -122,10 +122,10 @@ class OdDbDatabase : public OdRxObject {
   // What was lost or mended while reading or writing, for the person who opens the drawing.
   std::vector<OdString> messages;
 
-  // Reads what the stream holds: the format is found from its first bytes (58 when none fits,
-  // 428-like refusals name their reason). The database must be new and empty. Recovery takes what
-  // is sound of a damaged file and leaves messages about the rest.
-  // A code page holds in place of those that the file states.
+  // Reads what the stream holds, whose first bytes tell the format: eUnknownFileType when none
+  // fits, eEncryptingError for an encrypted file. The database must be new and empty. Recovery
+  // takes what is sound of a damaged file and leaves messages about the rest. A code page holds in
+  // place of those that the file states.
   void readFile(OdStreamBuf* stream, bool recover = false,
                 OdCodePageId codePage = kCodePageUndefined);
   // Raises when the release can't be written in this format; never writes another one.

@@ -75,7 +75,7 @@ OdResBufPtr valueOf(const OdDbDimVars& vars, const OdDbDimVar& row) {
       row.member);
 }
 
-// Raises 145 for a number out of its range.
+// Raises eOutOfRange for a number out of its range.
 OdResBufPtr checkedValueOf(const OdDbDimVars& vars, const OdDbDimVar& row) {
   const OdResBufPtr value = valueOf(vars, row);
   if (value->type() == OdResBuf::kReal) row.checkRange(value->getDouble());

@@ -11,8 +11,8 @@ class OdDbDimStyled : public OdDbEntity {
   void setDimensionStyle(OdDbObjectId id) { dimStyle_ = id; }
   // What is in force: the style's variables with the entity's own ones in their place.
   OdDbDimVars dimVars() const;
-  // dimension->setDimVar(&OdDbDimVars::DIMSCALE, 2.0); raises 145 like the header. Kept in extended
-  // data, as drawings do.
+  // dimension->setDimVar(&OdDbDimVars::DIMSCALE, 2.0); raises eOutOfRange like the header. Kept in
+  // extended data, as drawings do.
   template <class T>
   void setDimVar(T OdDbDimVars::*variable, const std::common_type_t<T>& value) {
     OdDbDimVars vars;

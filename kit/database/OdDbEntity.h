@@ -20,7 +20,7 @@ class OdDbEntity : public OdDbObject {
   OdString layer() const;
   OdDbObjectId linetypeId() const;
   void setLinetype(OdDbObjectId id) { linetype_ = id; }
-  void setLinetype(const OdString& name);  // 37 for an unknown name
+  void setLinetype(const OdString& name);  // eInvalidSymbolTableName for an unknown one
   OdString linetype() const;
 
   const OdCmColor& color() const { return color_; }
@@ -53,7 +53,7 @@ class OdDbEntity : public OdDbObject {
   // The direction that the entity's own coordinate system has as Z.
   virtual OdGeVector3d normal() const { return OdGeVector3d::kZAxis; }
 
-  // The following answer a status: 4 where a class has no answer, 35 for an entity without extents.
+  // eNotApplicable where a class has no answer, eInvalidExtents for an entity without extents.
   virtual OdResult getGeomExtents(OdGeExtents3d&) const { return eNotApplicable; }
   virtual OdResult transformBy(const OdGeMatrix3d&) { return eNotApplicable; }
   // A free-standing entity in the new place, of another class where this one can't take the new

@@ -258,7 +258,7 @@ class OdDbFields {
   virtual void number(int code, Real kind, double& v, const double* usual) = 0;
   virtual void wholeNumber(int code, Int kind, int64_t& v, const int64_t* usual) = 0;
   // Writes the count, or reads it: kAnyCount where a DXF file has none. A count that the data left
-  // can't hold raises 46.
+  // can't hold raises eEndOfFile.
   virtual void beginList(int countCode, int64_t& n) = 0;
   virtual void enterList() {}
   virtual bool nextItem(int leadCode) { return true; }

@@ -38,7 +38,7 @@ class OdDbHatch : public OdDbEntity {
     OdGeDoubleArray weights;
     OdGeVector2d startTangent, endTangent;
 
-    OdGeCurve2dPtr curve() const;  // raises 144 for an edge that is none
+    OdGeCurve2dPtr curve() const;  // raises eGeneralModelingFailure for an edge that is none
     static Edge of(const OdGeCurve2d& curve);
   };
   struct Vertex {

@@ -43,7 +43,7 @@ struct OdDbVar {
   enum { kMlineStyles = OdDbFields::kTableCount, kObjects };
   int target = kObjects;
 
-  // Raises 145 with the variable's name for a number outside its range.
+  // Raises eOutOfRange with the variable's name for a number outside its range.
   void checkRange(double value) const;
 };
 using OdDbHeaderVar = OdDbVar<OdDbHeader>;

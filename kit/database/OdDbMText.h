@@ -24,7 +24,7 @@ class OdDbMText : public OdDbEntity {
   const OdGePoint3d& location() const { return location_; }
   void setLocation(const OdGePoint3d& p) { location_ = p; }
   double textHeight() const { return textHeight_; }
-  void setTextHeight(double height);       // 5 unless it is above 0
+  void setTextHeight(double height);       // eInvalidInput unless it is above 0
   double width() const { return width_; }  // lines are broken to it; 0: they are not
   void setWidth(double width) { width_ = width; }
   AttachmentPoint attachment() const { return attachment_; }
@@ -41,7 +41,7 @@ class OdDbMText : public OdDbEntity {
   OdDb::LineSpacingStyle lineSpacingStyle() const { return spacingStyle_; }
   void setLineSpacingStyle(OdDb::LineSpacingStyle style) { spacingStyle_ = style; }
   double lineSpacingFactor() const { return spacingFactor_; }
-  void setLineSpacingFactor(double factor);  // 5 outside of 0.25 to 4
+  void setLineSpacingFactor(double factor);  // eInvalidInput outside of 0.25 to 4
   OdDbObjectId textStyle() const;            // Standard when none is set
   void setTextStyle(OdDbObjectId id) { style_ = id; }
   OdGeVector3d normal() const override { return normal_; }

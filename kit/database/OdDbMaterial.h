@@ -45,7 +45,7 @@ class OdDbMaterial : public OdDbObject {
   Advanced advanced() const;
   void setAdvanced(const Advanced& advanced);
 
-  // In DWG files a procedure in place of an image raises 3, as its data can't be told from others.
+  // In DWG files a procedure in place of an image raises eNotImplementedYet: its length is unknown.
   void fields(OdDbFields& f) override;
 };
 

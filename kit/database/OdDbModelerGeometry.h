@@ -34,8 +34,8 @@ class OdDbModelerGeometry : public OdDbEntity {
 class OdDbRegion : public OdDbModelerGeometry {
   ODDB_DECLARE(OdDbRegion, OdDbModelerGeometry)
   // Appends a free-standing region for each curve, with its properties: closed flat polylines,
-  // circles, ellipses and splines. Any other answers 5, and none is made. Files get such a region
-  // as its curve.
+  // circles, ellipses and splines. eInvalidInput for any other, and none is made. Files get such
+  // a region as its curve.
   static OdResult createFromCurves(const std::vector<const OdDbCurve*>& curves,
                                    std::vector<OdSmartPtr<OdDbRegion>>& regions);
   // Null for a region that a modeler made.

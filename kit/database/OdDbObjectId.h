@@ -35,7 +35,7 @@ class OdDbObjectId {
 
   // Null for a null, unknown or (unless asked for) erased object.
   OdSmartPtr<OdDbObject> openObject(bool evenErased = false) const;
-  // Raises 21, 88 or 89 instead.
+  // Raises eNullObjectId, eWasErased or ePermanentlyErased instead.
   OdSmartPtr<OdDbObject> safeOpenObject(bool evenErased = false) const;
   // The object as its class, null when it is absent, erased or of another class: the quick way to
   // read.

@@ -60,7 +60,7 @@ class OdDbRasterImage : public OdDbImage {
   void setDisplayOpt(DisplayOption option, bool on) {
     display_ = on ? display_ | option : display_ & ~option;
   }
-  // 0 to 100; others answer 5 and change nothing.
+  // 0 to 100; eInvalidInput for others, which change nothing.
   int brightness() const { return brightness_; }
   OdResult setBrightness(int value) { return setPercent(brightness_, value); }
   int contrast() const { return contrast_; }

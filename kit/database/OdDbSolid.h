@@ -7,7 +7,7 @@
 class OdDbSolid : public OdDbEntity {
   ODDB_DECLARE(OdDbSolid, OdDbEntity)
   OdGePoint3d getPointAt(int index) const;
-  void setPointAt(int index, const OdGePoint3d& p);  // raises 28 outside of 0 to 3
+  void setPointAt(int index, const OdGePoint3d& p);  // eInvalidIndex outside of 0 to 3
   double thickness() const { return thickness_; }
   void setThickness(double t) { thickness_ = t; }
   OdGeVector3d normal() const override { return normal_; }

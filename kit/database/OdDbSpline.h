@@ -25,11 +25,11 @@ class OdDbSpline : public OdDbCurve {
   bool hasFitData() const { return !fit_.points.isEmpty(); }
   const FitData& fitData() const { return fit_; }
   void setFitData(const FitData& data);  // the control points follow from it
-  // Raises 144 for a curve that its data don't define.
+  // Raises eGeneralModelingFailure for a curve that its data don't define.
   NurbsData nurbsData() const;
   void setNurbsData(const NurbsData& data);  // drops the fit data
 
-  OdGeNurbCurve3d curve() const;  // raises 144 likewise
+  OdGeNurbCurve3d curve() const;  // likewise
   void setCurve(const OdGeNurbCurve3d& curve);
 
   void fields(OdDbFields& f) override;
@@ -51,7 +51,7 @@ class OdDbSpline : public OdDbCurve {
 };
 
 // The knots of a curve with so many control points. Some programs leave out the first and the last
-// one, which have no say; a list that can't be used comes back empty, which stands for the usual one.
+// one, which have no say; a list that can't be used comes back empty: it stands for the usual one.
 OdGeKnotVector odMendedKnots(const OdGeKnotVector& knots, int degree, int controlPoints);
 
 // A screw line; the spline is its shape.

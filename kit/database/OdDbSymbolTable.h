@@ -26,7 +26,7 @@ const OdDbTableKind& odDbTableKind(int kind);  // OdDbFields::Table
 class OdDbSymbolTableRecord : public OdDbObject {
   ODRX_DECLARE(OdDbSymbolTableRecord, OdDbObject)
   const OdString& getName() const { return name_; }
-  void setName(const OdString& name);  // 104 when another record of the table has it
+  void setName(const OdString& name);  // eDuplicateRecordName for one that is taken
 
  protected:
   // Name and standard flags, which every record begins with. In DXF the flags (70) may hold
@@ -46,7 +46,7 @@ class OdDbSymbolTable : public OdDbObject {
   ODRX_DECLARE(OdDbSymbolTable, OdDbObject)
   OdDbObjectId getAt(const OdString& name) const;  // without regard to case; null when absent
   bool has(const OdString& name) const { return !getAt(name).isNull(); }
-  // Raises 104 for a name that is taken, 106 for an empty one. Viewports may share a name.
+  // Raises eDuplicateRecordName, but viewports may share a name; eEmptyRecordName without one.
   OdDbObjectId add(OdDbSymbolTableRecord* record, OdDbHandle handle = 0);
 
   // The records that are there, in their order. Damaged files hold null entries; they are left out.

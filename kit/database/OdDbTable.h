@@ -53,10 +53,10 @@ class OdDbTable : public OdDbBlockReference {
   // A table that was read from a file has no cells, only its block.
   int numRows() const { return int(rowHeights_.size()); }
   int numColumns() const { return int(columnWidths_.size()); }
-  // All cells are empty then. Raises 5 for no cells, or more than a drawing's table may have.
+  // All cells are empty then. eInvalidInput for none, or for more than a drawing may have.
   void setSize(int rows, int columns);
 
-  // Rows and columns that aren't there raise 28, sizes that aren't above 0 raise 5.
+  // eInvalidIndex for a row or column that isn't there, eInvalidInput for sizes not above 0.
   const Cell& cell(int row, int column) const { return cells_[indexOf(row, column)]; }
   Cell& cell(int row, int column) { return cells_[indexOf(row, column)]; }
   double rowHeight(int row) const;

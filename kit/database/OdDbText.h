@@ -22,7 +22,7 @@ class OdDbText : public OdDbEntity {
   void setVerticalMode(OdDb::TextVertMode mode) { vertical_ = mode; }
 
   double height() const { return height_; }
-  void setHeight(double height);  // 5 unless it is above 0
+  void setHeight(double height);  // eInvalidInput unless it is above 0
   double rotation() const { return rotation_; }
   void setRotation(double angle) { rotation_ = angle; }
   double widthFactor() const { return widthFactor_; }

@@ -27,14 +27,14 @@ class OdDbViewport : public OdDbEntity, public OdDbViewSettings {
   void setNumber(int n) { number_ = n; }
   const OdGePoint3d& centerPoint() const { return center_; }
   void setCenterPoint(const OdGePoint3d& p) { center_ = p; }
-  // On the sheet; both raise 5 below 1e-50.
+  // On the sheet; both raise eInvalidInput below 1e-50.
   double width() const { return width_; }
   void setWidth(double width);
   double height() const { return height_; }
   void setHeight(double height);
   void setViewHeight(double height) { viewHeight_ = height; }
   double customScale() const { return viewHeight_ != 0 ? height_ / viewHeight_ : 1; }
-  void setCustomScale(double scale);  // of the height as it is now; raises 5 up to 1e-10
+  void setCustomScale(double scale);  // of the height as it is now; eInvalidInput up to 1e-10
   const OdGePoint2d& viewCenter() const { return viewCenter_; }
   void setViewCenter(const OdGePoint2d& p) { viewCenter_ = p; }
   const OdGePoint3d& viewTarget() const { return target_; }

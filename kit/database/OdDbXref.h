@@ -11,7 +11,7 @@ class OdDbBlockTableRecord;
 // The block that stands for the drawing with exactly this path; null when there is none.
 OdDbObjectId odDbFindXref(const OdDbDatabase& drawing, const OdString& path);
 
-// A new, empty one. Raises 104 for a name that is taken.
+// A new, empty one. Raises eDuplicateRecordName for a name that is taken.
 OdDbObjectId odDbAttachXref(OdDbDatabase& drawing, const OdString& path, const OdString& blockName,
                             bool overlay = false);
 

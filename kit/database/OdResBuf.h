@@ -45,7 +45,7 @@ class OdResBuf : public OdRxObject {
   OdResBufPtr setNext(const OdResBufPtr& item) { return next_ = item; }
   OdResBufPtr last();
 
-  // Raise 68 when the code's type is another; the value then stays.
+  // Raise eInvalidVariantType when the code's type is another; the value then stays.
   void set(const OdString& text);
   void set(const char* text) { set(OdString::fromUtf8(text)); }
   void set(bool flag);
@@ -56,7 +56,7 @@ class OdResBuf : public OdRxObject {
   void set(const OdBinaryData& data);
   void set(const OdDbObjectId& id);
 
-  // Raise 68 likewise.
+  // Likewise.
   OdString getString() const;
   bool getBool() const;
   int getInt() const;  // 8, 16 or 32 bits

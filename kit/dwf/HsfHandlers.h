@@ -26,7 +26,7 @@ using HsfEdge = std::pair<int32_t, int32_t>;  // the places of its ends, the les
 class BBaseOpcodeHandler {
  public:
   virtual ~BBaseOpcodeHandler() = default;
-  virtual void read(HsfReader& in) = 0;  // raises 46 where the data are not all there yet
+  virtual void read(HsfReader& in) = 0;  // eEndOfFile where data are still missing
   virtual void execute() {}
   int opcode = 0;
 };

@@ -10,7 +10,7 @@ class W2dInput {
 
   int peek() { return pos_ < size_ || more(1) ? buffer_[pos_] : -1; }  // -1 at the end
   uint8_t u8() { return take(1).u8(); }
-  // The next n bytes; they hold until the next call. Raises 46 when there are fewer.
+  // The next n bytes; they hold until the next call. Raises eEndOfFile when there are fewer.
   OdByteReader take(uint64_t n) {
     if (n > size_ - pos_ && !more(n)) throw OdError(eEndOfFile);
     pos_ += n;

@@ -32,7 +32,7 @@ struct OdDwgHandle {
   }
 };
 
-// Reads from a view of bytes. Reading past the end raises 46 and leaves the position where it was.
+// Reads from a view of bytes. Reading past the end raises eEndOfFile and doesn't move.
 class OdDwgBitReader {
  public:
   OdDwgBitReader() = default;

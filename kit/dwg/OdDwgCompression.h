@@ -5,7 +5,7 @@
 #include "kit/runtime/OdBytes.h"
 
 // Unpacks into exactly the bytes [out, out + size); what the packed data leaves open is zero.
-// Raises 83 for data that point outside and 46 for data that end early.
+// Raises eDwgObjectImproperlyRead for data that point outside, eEndOfFile where they end early.
 void odDwgUnpack18(const OdByteReader& packed, uint8_t* out, uint64_t size);
 void odDwgUnpack21(const OdByteReader& packed, uint8_t* out, uint64_t size);
 

@@ -38,7 +38,7 @@ class OdDwgFaults {
  public:
   explicit OdDwgFaults(bool recovering) : recovering_(recovering) {}
   bool recovering() const { return recovering_; }
-  // Raises 83 with this text in a plain read.
+  // Raises eDwgObjectImproperlyRead with this text in a plain read.
   void damage(const OdString& text);
   // The same for a page of a section, unless it holds nothing of the drawing.
   void damagePage(const std::string& section, const char* fault);
@@ -74,8 +74,8 @@ struct OdDwgFile {
   void add(const char* name, std::vector<uint8_t> bytes);
 };
 
-// The bytes must outlive the result. Raises 58 for what is no drawing of a known release and 428
-// for an encrypted one.
+// The bytes must outlive the result. Raises eUnknownFileType for what is no drawing of a known
+// release, eEncryptingError for an encrypted one.
 OdDwgFile odReadDwgFile(const OdByteReader& bytes, OdDwgFaults& faults);
 
 // Where kObjects begins in the file before 2004, when the sections that stand before it are there:

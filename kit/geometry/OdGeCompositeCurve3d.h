@@ -10,10 +10,10 @@
 class OdGeCompositeCurve3d : public OdGeCurve3d {
  public:
   OdGeCompositeCurve3d() = default;
-  // Raises 5 for a component without end.
+  // Raises eInvalidInput for a component without end.
   explicit OdGeCompositeCurve3d(std::vector<OdGeCurve3dPtr> components);
   const std::vector<OdGeCurve3dPtr>& components() const { return components_; }
-  // Between a parameter of the whole and one of a component. Raises 147 without components.
+  // Between a parameter of the whole and one of a component. eDegenerateGeometry without any.
   double localParam(double param, int& component) const;
   double globalParam(double localParam, int component) const;
 
@@ -50,7 +50,7 @@ class OdGeOffsetCurve3d : public OdGeCurve3d {
   OdGeInterval interval() const override { return base_->interval(); }
   OdGePoint3d evalPoint(double param, OdGeVector3d* first = nullptr,
                         OdGeVector3d* second = nullptr) const override;
-  // Raises 5 for a transformation that doesn't keep the distance even.
+  // Raises eInvalidInput for a transformation that doesn't keep the distance even.
   void transformBy(const OdGeMatrix3d& m) override;
   void reverseParam() override;
   void setInterval(const OdGeInterval& i) override;

@@ -206,6 +206,6 @@ class OdGeCircArc3d : public OdGeEllipArc3d {
   std::unique_ptr<OdGeCurve3d> clone() const override {
     return std::make_unique<OdGeCircArc3d>(*this);
   }
-  // Raises 5 when the circle would become an ellipse; transform an OdGeEllipArc3d then.
+  // Raises eInvalidInput where an ellipse would come out; transform an OdGeEllipArc3d then.
   void transformBy(const OdGeMatrix3d& m) override;
 };

@@ -24,10 +24,10 @@ class OdGeNurbCurve3d : public OdGeCurve3d {
   OdGeNurbCurve3d() = default;
   // The knots are the whole vector: as many as control points + degree + 1; none at all stands for
   // even clamped ones. A periodic curve repeats its first control points at the end. No weights:
-  // not rational. Raises 144 for a definition that is no curve.
+  // not rational. Raises eGeneralModelingFailure for a definition that is no curve.
   OdGeNurbCurve3d(int degree, const OdGeKnotVector& knots, const OdGePoint3dArray& controlPoints,
                   const OdGeDoubleArray& weights = {}, bool periodic = false);
-  // Points that repeat their predecessor are skipped. Raises 144 for fewer than two points.
+  // Points that repeat their predecessor are skipped; fewer than two are no curve either.
   explicit OdGeNurbCurve3d(const FitData& fit);
   explicit OdGeNurbCurve3d(const OdGeEllipArc3d& arc);
   explicit OdGeNurbCurve3d(const OdGeLineSeg3d& line);

@@ -12,8 +12,8 @@ class OdGeNurbSurface {
     int controlPoints = 0;
     OdGeKnotVector knots;
   };
-  // In the net v runs fastest. No weights: not rational. Raises 144 for a definition that is no
-  // surface.
+  // In the net v runs fastest. No weights: not rational. Raises eGeneralModelingFailure for a
+  // definition that is no surface.
   OdGeNurbSurface(const Direction& u, const Direction& v, const OdGePoint3dArray& controlPoints,
                   const OdGeDoubleArray& weights = {});
 

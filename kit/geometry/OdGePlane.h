@@ -6,7 +6,7 @@
 class OdGePlane {
  public:
   OdGePlane() = default;  // z = 0
-  // Raises 5 for a normal without length.
+  // Raises eInvalidInput for a normal without length.
   OdGePlane(const OdGePoint3d& origin, const OdGeVector3d& normal)
       : origin_(origin), normal_(normal.normal()) {}
   OdGePlane(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v)
@@ -23,7 +23,7 @@ class OdGePlane {
   OdGePoint3d closestPointTo(const OdGePoint3d& p) const {
     return p - normal_ * signedDistanceTo(p);
   }
-  // Along a direction onto the plane; raises 5 when they are parallel.
+  // Along a direction onto the plane; eInvalidInput when they are parallel.
   OdGePoint3d project(const OdGePoint3d& p, const OdGeVector3d& direction) const;
 
  private:

@@ -76,7 +76,7 @@ struct OdGeVector3d {
   double length() const { return std::sqrt(lengthSqrd()); }
   OdGeVector2d convert2d() const { return {x, y}; }
 
-  // Raises 5 for a vector without length.
+  // Raises eInvalidInput for a vector without length.
   OdGeVector3d normal(double tol = kGeTol) const;
   // Leaves a vector without length as it is, and says so.
   bool normalizeSafe(double tol = kGeTol);
@@ -154,7 +154,7 @@ struct OdGeMatrix3d {
   double det() const;    // of the upper left 3 x 3
   double scale() const;  // the longest of the three axes
   OdGeMatrix3d transpose() const;
-  OdGeMatrix3d inverse() const;            // raises 147
+  OdGeMatrix3d inverse() const;            // raises eDegenerateGeometry
   bool inverse(OdGeMatrix3d& into) const;  // false: into stays as it was
   bool isSingular(double tol = 1e-100) const { return std::fabs(det()) <= tol; }
   bool isEqualTo(const OdGeMatrix3d& o, double tol = kGeTol) const;
@@ -181,7 +181,7 @@ struct OdGeMatrix2d {
   static OdGeMatrix2d rotation(double angle, const OdGePoint2d& center = {});
   static OdGeMatrix2d scaling(double factor, const OdGePoint2d& center = {});
   double det() const;
-  OdGeMatrix2d inverse() const;  // raises 5
+  OdGeMatrix2d inverse() const;  // raises eInvalidInput
 };
 OdGePoint2d operator*(const OdGeMatrix2d& m, const OdGePoint2d& p);
 OdGeVector2d operator*(const OdGeMatrix2d& m, const OdGeVector2d& v);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr char kNumber[] = "((?:\\d+\\.?\\d*|\\.\\d+)(?:[eE][+-]?\\d+)?)";
 
-// The parts in brackets; raises 5 when the whole text isn't like that.
+// The parts in brackets; raises eInvalidInput when the whole text isn't like that.
 QRegularExpressionMatch match(const QRegularExpression& pattern, const OdString& text) {
   const auto found = pattern.match(text);
   if (!found.hasMatch()) throw OdError(eInvalidInput);

@@ -131,6 +131,6 @@ class OdGiBaseVectorizer : public OdGiWorldDraw {
   int depth_ = 0;
 };
 
-// The box around all that an object draws; 35 when that is nothing.
+// The box around all that an object draws; eInvalidExtents when that is nothing.
 OdResult odgiDrawnExtents(const OdGiDrawable& object, OdGeExtents3d& extents,
                           OdGiContext* context = nullptr, const OdGeMatrix3d& eyeToWorld = {});

@@ -16,7 +16,7 @@ struct OdModelerMesh {
 
 class OdModelerBody {
  public:
-  // The modeler data of an entity, text or binary. Raises 83 for data that can't be read.
+  // The modeler data of an entity, text or binary. eDwgObjectImproperlyRead for others.
   explicit OdModelerBody(const QByteArray& data);
 
   // Every edge once, in world coordinates.

@@ -19,15 +19,15 @@ struct OdSatBrace {
 // true.
 using OdSatToken = std::variant<OdSatPointer, double, bool, std::string, OdSatBrace>;
 
-// Reads the values of a record one after the other; those that aren't there raise 46, others than
-// asked for 83.
+// Reads the values of a record one after the other. Raises eEndOfFile for one that isn't there and
+// eDwgObjectImproperlyRead for one of another kind.
 class OdSatReader {
  public:
   OdSatReader(const OdSatToken* begin, const OdSatToken* end) : at_(begin), end_(end) {}
 
   bool atEnd() const { return at_ == end_; }
   int64_t pointer() { return next<OdSatPointer>().record; }
-  double number();  // 83 also for sizes that no model has
+  double number();  // eDwgObjectImproperlyRead also for sizes that no model has
   int integer();
   // The first releases write 0 and 1.
   bool isFlag() const { return is<bool>() || is<double>(); }
@@ -63,12 +63,12 @@ class OdSatFile {
     std::vector<OdSatToken> tokens;
   };
 
-  // Text may be the scrambled one of DXF files. Raises 83 for data that is neither.
+  // Text may be the scrambled one of DXF files. eDwgObjectImproperlyRead for neither.
   explicit OdSatFile(const QByteArray& data);
 
   const std::vector<Record>& records() const { return records_; }
-  // The values of a record behind those that all records begin with; 26 when it isn't there or is
-  // of another kind.
+  // The values of a record behind those that all records begin with; eKeyNotFound when it isn't
+  // there or is of another kind.
   OdSatReader open(int64_t record, const char* name) const;
   const std::string& name(int64_t record) const;  // empty when it isn't there
   // Names end in those of their base kinds: a "tedge-edge", which has a tolerance, is an "edge".

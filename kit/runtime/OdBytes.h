@@ -9,8 +9,8 @@
 
 #include "kit/runtime/OdError.h"
 
-// A view of bytes that somebody else owns, with a position. Reading past the end raises 46 and
-// leaves the position where it was.
+// A view of bytes that somebody else owns, with a position. Reading past the end raises
+// eEndOfFile and leaves the position where it was.
 class OdByteReader {
  public:
   OdByteReader() = default;
@@ -58,7 +58,7 @@ class OdByteReader {
     if (from > size_ || n > size_ - from) throw OdError(eEndOfFile);
     return {data_ + from, n};
   }
-  // A count of items that take at least itemSize bytes each: raises 46 when they can't be there.
+  // A count of items that take at least itemSize bytes each; eEndOfFile when they can't be there.
   uint64_t checkedCount(uint64_t count, uint64_t itemSize) const {
     if (itemSize && count > left() / itemSize) throw OdError(eEndOfFile);
     return count;

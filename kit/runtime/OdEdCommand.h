@@ -59,7 +59,7 @@ class OdEdCommand : public OdRxObject {
 // Group and name are compared without regard to case.
 class OdEdCommandStack {
  public:
-  void addCommand(OdEdCommand* command);  // 27 when the group has one of that name
+  void addCommand(OdEdCommand* command);  // eDuplicateKey for a name that the group has
   void removeCommand(const OdString& group, const OdString& globalName);
   OdEdCommand* lookupCommand(const OdString& group,
                              const OdString& globalName) const;  // null: none

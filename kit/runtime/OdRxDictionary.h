@@ -24,7 +24,7 @@ class OdRxDictionary : public OdRxObject {
   virtual OdString keyAt(uint32_t id) const = 0;
   virtual uint32_t idAt(const OdString& key) const = 0;  // kNoId when there is none
   virtual OdRxObjectPtr getAt(uint32_t id) const = 0;    // null when there is none
-  // Hands back the former value; 5 when there is no such entry.
+  // Hands back the former value; eInvalidInput when there is no such entry.
   virtual OdRxObjectPtr putAt(uint32_t id, OdRxObject* value) = 0;
 
   // The entries are fixed: these raise eNotApplicable.
@@ -69,7 +69,7 @@ using OdRxDictionaryPtr = OdSmartPtr<OdRxDictionary>;
 struct OdRxPropDesc {
   OdString name;
   std::function<OdRxObjectPtr(const OdRxDictionary*)> read;
-  std::function<void(OdRxDictionary*, OdRxObject*)> write;  // none: read-only, 3
+  std::function<void(OdRxDictionary*, OdRxObject*)> write;  // none: eNotImplementedYet
 };
 using OdRxPropertyMap = std::vector<OdRxPropDesc>;
 

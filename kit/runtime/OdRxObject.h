@@ -55,8 +55,8 @@ class OdRxObject {
     return n < 0 ? 1 : n;
   }
 
-  virtual OdRxObjectPtr clone() const;              // raises 4 where a class can't be cloned
-  virtual void copyFrom(const OdRxObject* source);  // raises 4 likewise
+  virtual OdRxObjectPtr clone() const;              // eNotApplicable where a class can't
+  virtual void copyFrom(const OdRxObject* source);  // likewise
   enum Ordering { kLessThan = -1, kEqual = 0, kGreaterThan = 1, kNotOrderable = 2 };
   virtual Ordering compare(const OdRxObject*) const { return kNotOrderable; }
   virtual bool isEqualTo(const OdRxObject* other) const { return this == other; }
@@ -140,7 +140,7 @@ class OdRxClass : public OdRxObject {
   static OdRxClass* rxClass();
   OdRxClass* isA() const override { return rxClass(); }
 
-  // Registers a class; 313 when the name is taken (the first stays).
+  // Registers a class; eExtendedError when the name is taken (the first stays).
   static OdRxClass& registerClass(const OdString& name, OdRxClass* parent,
                                   Creator create = nullptr);
   template <class T>
@@ -155,7 +155,7 @@ class OdRxClass : public OdRxObject {
   }
   static OdRxClass* find(const OdString& name);  // null when there is none
   static void unregisterClass(
-      const OdRxClass* type);                   // 255 when not registered; its extensions go too
+      const OdRxClass* type);  // with its extensions; eNotInitializedYet when it isn't registered
   static const std::vector<OdRxClass*>& all();  // in the order of registration
 
   // While it lives, new classes belong to the owner (any address), so that they can go together.
@@ -179,7 +179,7 @@ class OdRxClass : public OdRxObject {
       if (c == type) return true;
     return false;
   }
-  OdRxObjectPtr create() const;  // 255 for a class without a creator
+  OdRxObjectPtr create() const;  // eNotInitializedYet for a class without a creator
   void setCreator(Creator create) { create_ = create; }
 
   // One extension per protocol; the former one is handed back.

@@ -14,9 +14,9 @@ class OdStreamBuf : public OdRxObject {
   virtual uint64_t length() const = 0;
   virtual uint64_t tell() const = 0;
   virtual uint64_t seek(int64_t offset,
-                        SeekType from) = 0;  // the new position; 46 outside the stream
+                        SeekType from) = 0;  // the new position; eEndOfFile outside the stream
 
-  // Past the end: raises 46 and consumes nothing.
+  // Past the end: raises eEndOfFile and consumes nothing.
   virtual void getBytes(void* buffer, uint64_t n) = 0;
   virtual void putBytes(const void* buffer, uint64_t n) = 0;
 

@@ -55,13 +55,13 @@ class OdDgTagElement : public OdDgGraphicsElement {
   ODDG_VALUE(OdGeQuaternion, Rotation3d, orientation_.quaternion)
   OdGeMatrix3d getAxes() const { return orientation_.axes(is3dForm()); }
   int getJustification() const { return justification_ & 31; }
-  void setJustification(int code);  // 5 from 15 on
+  void setJustification(int code);  // eInvalidInput from 15 on
   // One that was never set means nothing: the base line begins at the tag's place.
   int getShownJustification() const;
 
   // --- letters
   double getWidth() const { return width_ * kMultiplierUnit; }
-  void setWidth(double width) { setSize(width_, width); }  // both refuse 0 with 5
+  void setWidth(double width) { setSize(width_, width); }  // both: eInvalidInput for 0
   double getHeight() const { return height_ * kMultiplierUnit; }
   void setHeight(double height) { setSize(height_, height); }
   ODDG_BIT(TextFlagBit0, textFlags_, 0x1)  // the spacing counts

@@ -52,7 +52,7 @@ class OdDgCurveElement : public OdDgGraphicsElement {
   // Of an open curve, that between the curve and the line from its end to its start; eNotApplicable
   // when it lies in no plane.
   virtual OdResult getArea(double& area) const;
-  // Of splines; for other curves a program's extension answers, or 3.
+  // Of splines; for other curves a program's extension answers, or eNotImplementedYet.
   virtual OdResult getSplitCurvesAt(const OdGeDoubleArray& params,
                                     std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const;
   // Whatever else such an extension can do.

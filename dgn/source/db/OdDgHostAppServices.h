@@ -77,7 +77,7 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   static OdString getMessageText(int code, ...);
 
   enum Content { kEmpty = 0, k3dDesign = 1, k2dDesign = 2 };
-  // Of the databases that are made here; 63 there for a class of something else.
+  // Of the databases made here, which raises eNotThatKindOfClass for a class of something else.
   virtual OdRxClass* databaseClass() const { return OdDgDatabase::rxClass(); }
   OdDgDatabasePtr createDatabase(Content content = kEmpty);
   OdDgDatabasePtr readFile(const OdString& path, OdDgOpenMode mode = kOdDgForRead);

@@ -15,7 +15,7 @@ class OdDgViewGroup : public OdDgElement {
   ODDG_VALUE(SymbologyRecord, Symbology, symbology_)
   ODDG_VALUE(uint32_t, Word20, word20_)  // means nothing to us
 
-  void add(OdDgView* view);  // one with index 0 gets the next one; 5 beyond the eighth
+  void add(OdDgView* view);  // one with index 0 gets the next one; eInvalidInput for a ninth
   uint16_t getNextViewIndex() const;
   OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
     return createChildIterator(atBeginning, skipErased);

@@ -28,7 +28,7 @@ class OdDgDBLinkage : public OdDgAttributeLinkage {
   uint16_t getPrimaryId() const override { return kIds[kind_]; }
   ODDG_PLAIN(uint16_t, TableId, tableId_)
   int32_t getRowId() const { return rowId_; }
-  void setRowId(int32_t row);          // 5 below 0
+  void setRowId(int32_t row);          // eInvalidInput below 0
   void fields(OdDgFiler& f) override;  // eInvalidInput for other content under the same id
 
  private:
