@@ -1,4 +1,5 @@
-// The shapes of solids, text and binary.
+// The shapes of solids, text and binary, and those in recordings of designs.
+#include "dgn/source/xattributes/cache/OdDgBodyEdges.h"
 #include "kit/modeler/OdModelerBody.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
@@ -12,5 +13,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     OdModelerBody(QByteArray(reinterpret_cast<const char*>(data), int(size))).meshes(lost);
   } catch (const OdError&) {
   }
+  edgesOfBody({data, size});
   return 0;
 }

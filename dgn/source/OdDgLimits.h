@@ -43,6 +43,9 @@ constexpr uint64_t kTableCells = 250000;
 // How often the runs of edges and the merges of a table may cover all its cells: each of a few
 // bytes can. The rest is told as missing.
 constexpr uint64_t kTableCoverings = 16;
+// Places in a recorded body that look like one node: itself, and bytes that happen to. Up to six
+// have been seen; each is compared with those of the nodes that it names.
+constexpr size_t kBodyNodePlaces = 100;
 
 // --- things within one another. The formats set no bound, but these are read, drawn, copied or
 // destroyed by recursion, and some may name themselves. Real designs stay below a dozen.

@@ -26,26 +26,31 @@ using testing::IsEmpty;
 namespace {
 
 TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
-  enum : uint32_t { kStacked = 1 << 15, kArrows = 1 | 1 << 3 };  // from bit 32 on
+  enum : uint32_t { kMillimetres = 2 << 5, kMetric = 1 << 5, kKnownFormat = 1 << 11 };
+  const auto flag = OdDgDimBits<OdDgDimFlag>::mask;
+  const auto tool = OdDgDimBits<OdDgDimToolSetting>::mask;
   for (const int type : {1, 11, 20}) {
     auto& r = add<CIsffDimension>(*design, 33);
     r.setDimensionType(uint8_t(type));
     r.setPointCount(3);
-    r.setPoint(0, {{10000, 20000, 0}}, 2 << 10);
+    r.setPoint(0, {{10000, 20000, 0}}, 2 << 6);
     r.setPointOffset(0, 5000);
-    r.setPoint(1, {{30000, 0, 0}}, 2 | 2 << 10);  // from the first one on
+    r.setPoint(1, {{30000, 0, 0}}, 2 | 2 << 6);  // from the first one on
     r.setPointOffset(1, 2147483647);
     AssocPointData onLine;
     onLine.assocType = 4;
     onLine.assocId = 7;
-    r.setPoint(2, onLine, 1 | 1 << 2);  // with the first text
+    r.setPoint(2, onLine, 1 | 1 << 8);  // with the first text
     r.setPointTexts(2, {"=*"});
-    // Metric, with inches besides: written as millimetres, filled arrows.
-    r.setFlags({2u << 2 | 1u << 13 | 1u << 14 | 1u << 17, kStacked | kArrows});
+    // With inches besides, and filled arrows.
+    r.setTextFormat(kMillimetres);
+    r.setFlags(
+        {kMetric | kKnownFormat | flag(kDimShowSecondaryUnits) | flag(kDimTextHorizontal) | 2 << 14,
+         tool(kDimStacked) | 1 << 3 | 1 << 6});
     r.setPrimaryAccuracy(130);
     r.setDimensionName("in");
     r.setGeometry({0, 0, 0, 0, 0, 20000, 10000, 0, 0});
-    r.setTextInfo({3000, 4000, 1, 5, 1 << 3 | 1 << 9});
+    r.setTextInfo({3000, 4000, 1, 5, DimensionTextInfo::kHasColor});
     DimensionOptionData options;
     options.flags = 1;
     options.values = {1, 2, 3, 4, 5, 6};

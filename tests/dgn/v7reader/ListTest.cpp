@@ -526,21 +526,10 @@ TEST(V7Dimension, RefinesThePointsThatHaveFractions) {
   }
 }
 
-TEST(V7Dimension, TranslatesItsFlags) {
+TEST(V7Dimension, KeepsTextsAndOptionsThatItsFlagsName) {
   CIsffDimension d(33 << 8);
-  EXPECT_EQ(d.getTextInfo().flags, 0u);
-  const auto flags = d.getFlags();
-  EXPECT_EQ(flags[1] >> 15 & 1, 1u);
-  d.setFlags({0xFEFFFFFF, 0x03FFFFFF});
-  EXPECT_THAT(d.getFlags(), ElementsAre(0xFEFFFFFF, 0x03FFFFFF));
-  d.setFlags(flags);
-  EXPECT_EQ(d.getFlags(), flags);
-
   d.setPointCount(1);
-  for (uint32_t alignment = 0; alignment < 8; ++alignment) {
-    d.setPoint(0, {}, 0x13 << 2 | alignment << 10);
-    EXPECT_EQ(d.getPointFlags(0), 0x13 << 2 | std::min(alignment, 4u) << 10);
-  }
+  d.setPoint(0, {}, 0x13 << 8);
   d.setPointTexts(0, {"a", "b", "c", "d", "e", "f"});
   EXPECT_THAT(d.getPointTexts(0), ElementsAre("a", "b", "", "", "e", ""));
 

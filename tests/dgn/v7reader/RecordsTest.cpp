@@ -299,6 +299,7 @@ const Case kCases[] = {
        EXPECT_EQ(r.getDimensionType(), 5);
        EXPECT_EQ(r.getDimensionName(), "ab");
        EXPECT_EQ(r.getGeometry()[8], 9);
+       EXPECT_THAT(r.getFlags(), testing::ElementsAre(0x2020, 0x8249));
        EXPECT_EQ(r.getAssocId(), 99u);
        ASSERT_EQ(r.getPointCount(), 3);
        EXPECT_EQ(r.getPoint(0).point, OdGePoint3d(10, 20, 30));

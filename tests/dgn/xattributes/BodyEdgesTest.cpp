@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "tests/dgn/elements/Bytes.h"
 
 namespace {
@@ -53,6 +55,15 @@ TEST(BodyEdges, AreLinesAndArcsFromVertexToVertex) {
     for (size_t cut = 0; cut < body.size(); ++cut)
       EXPECT_LE(edgesOfBody(OdByteReader(body.data(), cut)).size(), 1u);
   }
+}
+
+// Edges and sides under one number, which don't belong together.
+TEST(BodyEdges, AreFoundInDamagedBodiesWithoutComparingAllWithAll) {
+  Bytes body;
+  while (body.size() < 2000000) body.u16({16, 5, 17, 5, 5, 5, 5, 5, 5, 5, 5, 5, 5});
+  const std::clock_t start = std::clock();
+  EXPECT_TRUE(edgesOfBody(OdByteReader(body)).empty());
+  EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);  // some hundredths; else half a minute
 }
 
 }  // namespace

@@ -4,45 +4,24 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/v7reader/convert/Converters.h"
+#include "dgn/source/v7reader/isff/IsffRecords.h"
 #include "dgn/source/v7reader/records/CIsffSettings.h"
 
 namespace {
 
-// Whether the design shows less without it. Others are settings of programs.
+// Whether the design shows less without it. Others are settings, and data of programs.
 bool isMissed(int type) {
   constexpr int kFirstOfPrograms = 40;
-  return (type < kFirstOfPrograms && type != IsffType::kGroupData &&
-          (type < IsffType::kDigitizerSetup || type > IsffType::kLevelSymbology)) ||
-         (type >= IsffType::kRasterHeader && type <= IsffType::kRasterAttachment);
-}
-
-OdString nameOf(int type) {
-  using namespace IsffType;
-  static const std::pair<std::vector<int>, const char*> kNames[] = {
-      {{kCellLibraryHeader, kCell, kSharedCellDefinition, kSharedCellReference}, "cells"},
-      {{kLine, kLineString, kComplexString, kPointString}, "lines"},
-      {{kShape, kComplexShape}, "shapes"},
-      {{kCurve, kConic, kBSplineCurve}, "curves"},
-      {{kEllipse, kArc}, "arcs and ellipses"},
-      {{kText, kTextNode}, "texts"},
-      {{kSurface, kSolid, kCone, kBSplineSurface}, "surfaces and solids"},
-      {{kBSplinePoles, kBSplineBoundary, kBSplineKnots, kBSplineWeights}, "pieces of B-splines"},
-      {{kDimension}, "dimensions"},
-      {{kMultiline}, "multilines"},
-      {{kTag}, "tags"},
-      {{kRasterHeader, kRasterComponent, kRasterAttachment}, "images"},
-      {{kGroupData, kApplicationData, kLevelSymbology}, "references or settings"},
-  };
-  for (const auto& [types, name] : kNames)
-    if (std::count(types.begin(), types.end(), type)) return name;
-  return "elements of an unknown kind";
+  return type < kFirstOfPrograms &&
+         !odDgIsOneOf(type, {OdDgType::kGroupData, IsffType::kDigitizerSetup,
+                             OdDgType::kDesignFileHeader, IsffType::kLevelSymbology});
 }
 
 // These belong to a design, and can't be components of an element.
 bool needsDesign(int type) {
-  return type == IsffType::kCellLibraryHeader || type == IsffType::kSharedCellDefinition ||
-         type == IsffType::kGroupData || type == IsffType::kApplicationData ||
-         type == IsffType::kRasterAttachment;
+  return odDgIsOneOf(
+      type, {IsffType::kCellLibraryHeader, OdDgType::kSharedCellDefinition, OdDgType::kGroupData,
+             OdDgType::kApplicationData, OdDgType::kRasterAttachment});
 }
 
 bool hasThreeDimensions(OdDgDatabase& database, const CIsffDesign* design) {
@@ -60,11 +39,9 @@ bool isSurface(const OdDgElement& e) {
 
 // Surfaces and solids are made of curves. Others that V7 designs keep in them lie beside them.
 bool isValidSurfaceComponent(CRecHeader& r) {
-  const int type = r.getType();
-  if (type == IsffType::kTextNode || type == IsffType::kText || type == IsffType::kSurface ||
-      type == IsffType::kSolid || type == IsffType::kCone)
-    return false;
-  if (type == IsffType::kCell)
+  using namespace OdDgType;
+  if (odDgIsOneOf(r.getType(), {kTextNode, kText, kSurface, kSolid, kCone})) return false;
+  if (r.getType() == kCell)
     for (const auto& component : *r.getComponents())
       if (!isValidSurfaceComponent(*component)) return false;
   return true;
@@ -115,7 +92,7 @@ const Dgn7Converter::LineStyle* Dgn7Converter::findLineStyle(uint32_t number) co
 
 void Dgn7Converter::countDamaged(const IsffCountsByType& elements) {
   for (const auto& [type, count] : elements)
-    if (type) leftOut_["damaged " + nameOf(type)] += count;
+    if (type) leftOut_[OdString("damaged ") + isffNameOf(type)] += count;
 }
 
 void Dgn7Converter::convertDesign() {
@@ -140,18 +117,15 @@ void Dgn7Converter::convertDesign() {
 
 void Dgn7Converter::convertRecordsInto(const CIsffRecordsList& records, OdDgElement& parent) {
   if (!parent.components() && !parent.isKindOf(OdDgModel::rxClass())) return;
-  for (const auto& record : records) try {
-      convertV7Record(*record, parent);
-    } catch (const OdError& e) {
-      ++leftOut_[nameOf(record->getType()) + " (" + e.description() + ")"];
-    }
+  for (const auto& record : records)
+    guard(isffNameOf(record->getType()), [&] { convertV7Record(*record, parent); });
 }
 
 void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
   if (!design_ && needsDesign(record.getType())) return;
   const ConvertV7Record convert = findV7Converter(record);
   if (!convert) {
-    if (isMissed(record.getType())) ++leftOut_[nameOf(record.getType())];
+    if (isMissed(record.getType())) ++leftOut_[isffNameOf(record.getType())];
     return;
   }
   const OdDgElementPtr element = convert(*this, record);
@@ -175,7 +149,6 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
 
 void Dgn7Converter::finish() {
   for (const auto& step : std::exchange(later_, {})) guard("links between elements", step);
-  for (const auto& [name, count] : leftOut_)
-    warning(name + odFormat(" NOT imported: %d", count));
+  for (const auto& [name, count] : leftOut_) warning(name + odFormat(" NOT imported: %d", count));
   leftOut_.clear();
 }

@@ -41,12 +41,12 @@ class Dgn7Converter {
   void warning(const OdString& text) const;
   // Runs a step that may fail on its own, and counts it among the things that are left out.
   template <class Step>
-  bool guard(const OdString& what, Step step) {
+  bool guard(const char* what, Step step) {
     try {
       step();
       return true;
     } catch (const OdError& e) {
-      ++leftOut_[what + " (" + e.description() + ")"];
+      ++leftOut_[what + (" (" + e.description() + ")")];
       return false;
     }
   }

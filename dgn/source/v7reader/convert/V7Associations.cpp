@@ -75,7 +75,7 @@ OdGePoint3d Resolver::pointOnSegment(CRecHeader& target, int i, double fraction)
 }
 
 double startOf(const CIsffArc& r) {
-  return r.getType() == IsffType::kEllipse ? 0 : r.getStartAngle();
+  return r.getType() == OdDgType::kEllipse ? 0 : r.getStartAngle();
 }
 
 // The start and the sweep of an arc are parameters of this curve, not angles of rays.
@@ -112,7 +112,7 @@ OdGeExtents3d componentExtents(const CIsffRecordsList& components) {
   for (const auto& r : components) {
     if (const auto* const shape = dynamic_cast<CIsffShape*>(r.get())) {
       const bool isCurve =
-          shape->getType() == IsffType::kCurve;  // whose outer vertices aren't on it
+          shape->getType() == OdDgType::kCurve;  // whose outer vertices aren't on it
       for (int i = isCurve ? 2 : 0; i < shape->getVertexCount() - (isCurve ? 2 : 0); ++i)
         extents.addPoint(shape->getVertex(i));
     } else if (const auto* const arc = dynamic_cast<CIsffArc*>(r.get())) {
@@ -130,7 +130,7 @@ OdGeExtents3d componentExtents(const CIsffRecordsList& components) {
 OdGePoint3d Resolver::keyPointOfElement(CRecHeader& r) {
   if (const auto* const cell = dynamic_cast<CIsffCellInst*>(&r)) return cell->getOrigin();
   if (const auto* const shape = dynamic_cast<CIsffShape*>(&r))
-    return shape->getVertex(shape->getType() == IsffType::kCurve ? 2 : 0);
+    return shape->getVertex(shape->getType() == OdDgType::kCurve ? 2 : 0);
   if (const auto* const text = dynamic_cast<CIsffTextBase*>(&r)) return text->getOrigin();
   if (const auto* const arc = dynamic_cast<CIsffArc*>(&r)) return arc->getOrigin();
   if (const auto* const definition = dynamic_cast<CIsffSharedCellDef*>(&r))

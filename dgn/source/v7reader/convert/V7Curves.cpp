@@ -18,22 +18,22 @@ OdDgElementPtr convertV7Line(Dgn7Converter& c, const CIsffLine& r) {
 
 OdDgElementPtr convertV7MultiVertex(Dgn7Converter& c, const CIsffShape& r) {
   OdSmartPtr<OdDgMultiVertex> element;
-  if (r.getType() == IsffType::kLineString) element = c.make<OdDgLineString>();
-  if (r.getType() == IsffType::kShape) element = c.make<OdDgShape>();
-  if (r.getType() == IsffType::kCurve) element = c.make<OdDgCurve>();
-  if (r.getType() == IsffType::kConic) element = c.make<OdDgConic>();
+  if (r.getType() == OdDgType::kLineString) element = c.make<OdDgLineString>();
+  if (r.getType() == OdDgType::kShape) element = c.make<OdDgShape>();
+  if (r.getType() == OdDgType::kCurve) element = c.make<OdDgCurve>();
+  if (r.getType() == OdDgType::kConic) element = c.make<OdDgConic>();
   if (!element) return nullptr;
   for (int i = 0; i < r.getVertexCount(); ++i) element->addVertex(r.getVertex(i));
   return element;
 }
 
 double getV7Sweep(const CIsffArc& r) {
-  return r.getType() == IsffType::kEllipse || r.getSweepAngle() == 0 ? k2Pi : r.getSweepAngle();
+  return r.getType() == OdDgType::kEllipse || r.getSweepAngle() == 0 ? k2Pi : r.getSweepAngle();
 }
 
 OdDgElementPtr convertV7Arc(Dgn7Converter& c, const CIsffArc& r) {
   OdSmartPtr<OdDgEllipticCurve> element;
-  if (r.getType() == IsffType::kArc) {
+  if (r.getType() == OdDgType::kArc) {
     const auto arc = c.make<OdDgArc>();
     arc->setStartAngle(r.getStartAngle());
     arc->setSweepAngle(getV7Sweep(r));
@@ -70,7 +70,7 @@ OdDgElementPtr convertV7PointString3d(Dgn7Converter&, const CIsffPointString3d& 
 }
 
 OdDgElementPtr convertV7ComplexChain(Dgn7Converter&, const CIsffComplexShape& r) {
-  if (r.getType() == IsffType::kComplexString) return OdDgComplexString::createObject();
+  if (r.getType() == OdDgType::kComplexString) return OdDgComplexString::createObject();
   return OdDgComplexShape::createObject();
 }
 

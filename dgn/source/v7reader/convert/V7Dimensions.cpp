@@ -5,72 +5,47 @@
 
 namespace {
 
-// Where a value lies in the flags of a dimension, or in those of its text.
-struct Bits {
-  int first, count = 1;
-};
-constexpr Bits kShowAngle{0}, kAngleFormat{1}, kPrimaryFormat{2, 3}, kDecimalComma{5},
-    kSecondaryFormat{6, 3};
-constexpr Bits kThousands{9}, kMetric{13}, kSecondaryUnits{14}, kKnownFormat{17}, kArrowhead{20, 2};
-constexpr Bits kRadialMode{29, 3};
-constexpr Bits kTextFrame{0, 2}, kTextInLine{2}, kTextHorizontal{3}, kTextUnderlined{4},
-    kTextWeight{5, 4};
-constexpr Bits kHasTextColor{9}, kHasTextWeight{10}, kTextFit{12, 2};
+using Flags = OdDgDimBits<OdDgDimFlag>;
+using TextFormat = OdDgDimBits<OdDgDimTextFormat::Flag>;
 
-const std::pair<OdDgDimToolSetting, Bits> kTools[] = {
-    {kDimStacked, {47}},
-    {kDimLeftExtensionLine, {49}},
-    {kDimRightExtensionLine, {50}},
-    {kDimCenterMark, {51}},
-    {kDimCenterMarkLeftExtension, {53}},
-    {kDimCenterMarkRightExtension, {54}},
-    {kDimCenterMarkBottomExtension, {55}},
-    {kDimArcSymbol, {48}},
-    {kDimParallelExtensionLines, {56}},
-    {kDimFirstTerminator, {29, 3}},
-    {kDimLeftTerminator, {32, 3}},
-    {kDimRightTerminator, {35, 3}},
-    {kDimJointTerminator, {38, 3}},
-    {kDimPrefixSymbol, {41, 3}},
-    {kDimSuffixSymbol, {44, 3}},
-};
-
-const std::pair<OdDgDimFlag, Bits> kFlags[] = {
-    {kDimLineBetween, {10}},          {kDimLeadingZero, {11}},
-    {kDimTrailingZeros, {12}},        {kDimShowSecondaryUnits, kSecondaryUnits},
-    {kDimShowTolerance, {15}},        {kDimToleranceAsLimits, {16}},
-    {kDimAlignment, {18, 2}},         {kDimFitOverride, {24, 2}},
-    {kDimSecondaryLeadingZero, {26}}, {kDimSecondaryTrailingZeros, {27}},
-    {kDimOppositeSide, {52}},         {kDimFractionInText, {57}},
-};
-
-struct V7Flags {
-  explicit V7Flags(const std::array<uint32_t, 2>& words)
-      : bits(words[0] | uint64_t(words[1]) << 32) {}
-  explicit V7Flags(const DimensionTextInfo& text) : bits(text.flags) {}
-  uint32_t operator()(Bits b) const { return uint32_t(bits >> b.first & ((1u << b.count) - 1)); }
-  uint64_t bits;
-};
+// These V8 designs don't have, or have elsewhere.
+constexpr auto kMetric = OdDgDimFlag(odDgBits(5)), kKnownFormat = OdDgDimFlag(odDgBits(11));
+constexpr auto kSecondaryFormat = OdDgDimTextFormat::Flag(odDgBits(12, 3));
 
 void convertV7DimensionTools(const CIsffDimension& r, OdDgDimension& d) {
-  const V7Flags flags(r.getFlags()), textFlags(r.getTextInfo());
-  for (const auto& [tool, bits] : kTools) d.setTool(tool, flags(bits));
-  d.setTool(kDimCenterMarkTopExtension, r.hasCenterMarkTopExtension());
-  d.setTool(kDimFitOutsideMode, textFlags(kTextFit));
-  d.setRadialMode(flags(kRadialMode));
+  const OdDgDimBits<OdDgDimToolSetting> tools{r.getFlags()[1]};
+#define TOOL(Type, Name, setting) d.setTool(setting, tools[setting]);
+#include "dgn/source/dimensions/OdDgDimTools.def"
+#undef TOOL
+  d.setRadialMode(tools[kDimFirstTerminator]);
+}
+
+void convertFlags(const Flags& flags, OdDgDimension& d) {
+  for (OdDgDimFlag f : {kDimLineBetween, kDimLeadingZero, kDimTrailingZeros, kDimShowSecondaryUnits,
+                        kDimShowTolerance, kDimToleranceAsLimits, kDimTextInLine,
+                        kDimTextHorizontal, kDimAlignment, kDimOppositeSide, kDimUnderlineText,
+                        kDimFractionInText, kDimSecondaryLeadingZero, kDimSecondaryTrailingZeros})
+    d.setFlag(f, flags[f]);
+  constexpr uint32_t kArrowheads[] = {0, 0, 2, 1};  // here 1 is open, too
+  d.setFlag(kDimArrowheadMode, kArrowheads[flags[kDimArrowheadMode]]);
+  d.setFlag(kDimFitOverride, flags[kDimFitOverride] & 2);
+  const bool hasFrame = flags[kDimTextBox] != flags[kDimTextCapsule];
+  for (OdDgDimFlag f : {kDimTextBox, kDimTextCapsule}) d.setFlag(f, hasFrame && flags[f]);
 }
 
 void convertV7DimensionPoints(const Dgn7Converter& c, const CIsffDimension& r, OdDgDimension& d) {
   const bool isAcross = d.getTool(kDimFitOutsideMode) == 1;
   for (int i = 0; i < r.getPointCount(); ++i) {
     OdDgDimPoint point;
-    const uint32_t flags = r.getPointFlags(i), mode = flags & 3;
+    const int mode = r.getPointMode(i);
     if (mode > AssocPointData::kFromFirstPoint) throw OdError(eInvalidInput);
     point.position = mode == AssocPointData::kAssociated ? resolveV7Point(c, r.getPoint(i))
                                                          : r.getPoint(i).point;
+    const OdDgDimBits<OdDgDimPoint::Flag> flags{r.getPointFlags(i)};
+    for (auto f : {point.kAltSymbology, point.kJustification, point.kPastEnd})
+      point.flags.set(f, flags[f]);
     point.flags.set(point.kRelative, mode == AssocPointData::kFromFirstPoint);
-    point.flags.set(point.kAltSymbology, flags >> 8 & 1);
-    point.setModeCode(isAcross ? point.kRight : OdDgDimPoint::Justification(flags >> 10 & 7));
+    if (isAcross) point.setModeCode(point.kRight);
     const CIsffDimension::Texts texts = r.getPointTexts(i);
     for (size_t t = 0; t < texts.size(); ++t)
       if (!texts[t].isEmpty()) point.setText(OdDgDimPoint::Text(t), texts[t]);
@@ -94,11 +69,12 @@ double secondaryFactor(bool isKnown, bool isMetric, uint32_t code) {
   return isMetric ? 1 / (code == 3 ? 304.8 : 25.4) : code == 7 ? 0.0254 : code == 3 ? 2.54 : 25.4;
 }
 
-void convertUnits(const Dgn7Converter& c, const CIsffDimension& r, const V7Flags& flags,
+void convertUnits(const Dgn7Converter& c, const CIsffDimension& r, const Flags& flags,
                   OdDgDimension& d, OdDgDimTextFormat& format) {
-  const bool hasSecondary = flags(kSecondaryUnits), isMetric = flags(kMetric),
-             isKnown = flags(kKnownFormat);
-  const uint32_t code = flags(kPrimaryFormat);
+  const bool hasSecondary = flags[kDimShowSecondaryUnits], isMetric = flags[kMetric],
+             isKnown = flags[kKnownFormat];
+  const TextFormat stored{r.getTextFormat()};
+  const uint32_t code = stored[format.kPrimaryFormat];
   if (!code && !hasSecondary) return;
   const bool isFormat = code == 2 || code == 3 || code == 5 || code == 7;
   if (isKnown && isFormat) format.flags.set(format.kPrimaryFormat, code);
@@ -128,7 +104,7 @@ void convertUnits(const Dgn7Converter& c, const CIsffDimension& r, const V7Flags
   const auto secondary = odNew<OdDgDimOptionSecondaryUnits>();
   unit = primary->getMasterUnit();
   unit.system = isMetric ? 1 : 2;
-  unit.numerator *= secondaryFactor(isKnown, isMetric, flags(kSecondaryFormat)) / unit.denominator;
+  unit.numerator *= secondaryFactor(isKnown, isMetric, stored[kSecondaryFormat]) / unit.denominator;
   unit.denominator = 1;
   unit.label = r.getDimensionName();
   secondary->setMasterUnit(unit);
@@ -206,36 +182,24 @@ OdDgElementPtr convertV7Dimension(Dgn7Converter& c, const CIsffDimension& r) {
   if (!element) throw OdError("Their kind is unknown");
   auto& d = static_cast<OdDgDimension&>(*element);
   d.set3dElement(r.is3D());
-  const V7Flags flags(r.getFlags());
-  const DimensionTextInfo text = r.getTextInfo();
-  const V7Flags textFlags(text);
+  const Flags flags{r.getFlags()[0]};
 
   convertV7DimensionTools(r, d);
   convertV7DimensionPoints(c, r, d);
   d.setScaleFactor(r.getScale());
 
   OdDgDimTextFormat format;
+  const TextFormat stored{r.getTextFormat()};
+  for (auto f : {format.kShowAngle, format.kAngleFormat1, format.kDecimalComma, format.kThousands})
+    format.flags.set(f, stored[f]);
   format.primaryAccuracy = r.getPrimaryAccuracy();
   format.secondaryAccuracy = r.getSecondaryAccuracy();
-  if (d.isAngular() ? !flags(kShowAngle) && flags(kMetric) : flags(kMetric))
+  if (flags[kMetric] && !(d.isAngular() && stored[format.kShowAngle]))
     std::swap(format.primaryAccuracy, format.secondaryAccuracy);
-  format.flags.set(format.kShowAngle, flags(kShowAngle));
-  format.flags.set(format.kAngleFormat1, flags(kAngleFormat));
-  format.flags.set(format.kDecimalComma, flags(kDecimalComma));
-  format.flags.set(format.kThousands, flags(kThousands));
   convertUnits(c, r, flags, d, format);
   d.setTextFormat(format);
-  convertOptions(r.getOptions(), flags(kSecondaryUnits), d);
-
-  constexpr uint32_t kArrowheads[] = {2, 1, 0, 0};
-  enum Frame { kBox = 1, kCapsule };
-  for (const auto& [flag, bits] : kFlags) d.setFlag(flag, flags(bits));
-  d.setFlag(kDimArrowheadMode, kArrowheads[flags(kArrowhead)]);
-  d.setFlag(kDimTextBox, textFlags(kTextFrame) == kBox);
-  d.setFlag(kDimTextCapsule, textFlags(kTextFrame) == kCapsule);
-  d.setFlag(kDimTextInLine, textFlags(kTextInLine));
-  d.setFlag(kDimTextHorizontal, textFlags(kTextHorizontal));
-  d.setFlag(kDimUnderlineText, textFlags(kTextUnderlined));
+  convertOptions(r.getOptions(), flags[kDimShowSecondaryUnits], d);
+  convertFlags(flags, d);
 
   const IsffSymbology look(r.getAltSymbology());
   d.setAltLineStyle(look.style);
@@ -246,14 +210,15 @@ OdDgElementPtr convertV7Dimension(Dgn7Converter& c, const CIsffDimension& r) {
   for (size_t i = 0; i < r.getGeometry().size(); ++i) *geometry.distances()[i] = r.getGeometry()[i];
   d.setGeometry(geometry);
 
+  const DimensionTextInfo text = r.getTextInfo();
   OdDgDimTextInfo info;
   info.textWidth = text.width;
   info.textHeight = text.height;
   info.font = text.font;
   info.color = text.color;
-  info.weight = textFlags(kTextWeight);
-  info.flags.set(info.kHasColor, textFlags(kHasTextColor));
-  info.flags.set(info.kHasWeight, textFlags(kHasTextWeight));
+  info.weight = text.flags & text.kWeight;
+  info.flags.set(info.kHasColor, bool(text.flags & text.kHasColor));
+  info.flags.set(info.kHasWeight, bool(text.flags & text.kHasWeight));
   d.setTextInfo(info);
   return element;
 }

@@ -10,12 +10,12 @@
 OdDgElementPtr convertV7SurfaceOrSolid(Dgn7Converter&, const CIsffSurface3D& r) {
   constexpr uint8_t kCappedSurface = 8;  // which solids call 1
   OdSmartPtr<OdDgSurfaceOrSolid> element;
-  if (r.getType() == IsffType::kSolid)
+  if (r.getType() == OdDgType::kSolid)
     element = OdDgSolid::createObject();
   else
     element = OdDgSurface::createObject();
   const uint8_t type = r.getSurfaceType();
-  element->setType(r.getType() == IsffType::kSolid && type == kCappedSurface ? 1 : type);
+  element->setType(r.getType() == OdDgType::kSolid && type == kCappedSurface ? 1 : type);
   element->setBoundaryElementCount(r.getBoundaryElementCount() + 1);
   return element;
 }

@@ -66,7 +66,7 @@ void convertV7DesignHeader(const CIsffSettings& header, OdDgDatabase& database) 
 void convertLevels(Dgn7Converter& converter) {
   const CIsffRecordsList& design = *converter.design();
   auto* const named = dynamic_cast<CIsffNamedLevel*>(
-      design.findRecord(IsffType::kApplicationData, IsffLevel::kNamedLevels));
+      design.findRecord(OdDgType::kApplicationData, IsffLevel::kNamedLevels));
   const auto* const symbology = dynamic_cast<CIsffLevelSymbology*>(
       design.findRecord(IsffType::kLevelSymbology, IsffLevel::kAny));
   const auto table = converter.database().getLevelTable(kOdDgForWrite);
@@ -139,7 +139,7 @@ void convertV7Views(Dgn7Converter& converter, const OdDgModel& model) {
   CIsffSettings& header = *design.getDesignHeader();
   const CIsffMicroStationTCB* const cameras = design.getMicroStationTCB();
   const auto* const windows = dynamic_cast<CIsffMicroStationViews*>(
-      design.findRecord(IsffType::kApplicationData, IsffLevel::kViewWindows));
+      design.findRecord(OdDgType::kApplicationData, IsffLevel::kViewWindows));
 
   OdDgViewGroupPtr group;
   converter.database().forEachNonModelElement<OdDgViewGroup>(kOdDgForWrite, [&](OdDgViewGroup& g) {

@@ -16,7 +16,7 @@ constexpr int kIsffEndOfDesign = 127;
 // In the design header the complex bit says 3D; a raster reference and its components differ in it.
 // Of others it tells whether they are components.
 constexpr bool isMarkedAsComponent(int type) {
-  return type != IsffType::kDesignFileHeader && type != IsffType::kRasterAttachment;
+  return type != OdDgType::kDesignFileHeader && type != OdDgType::kRasterAttachment;
 }
 using IsffCountsByType = std::map<int, int>;
 

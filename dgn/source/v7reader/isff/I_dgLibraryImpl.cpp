@@ -53,8 +53,8 @@ static bool beginsLikeDesign(OdByteReader bytes) {
   }
   const uint16_t first = s.isListEnd() ? 0 : s.nextHeader();
   return isffLevel(first) == IsffLevel::kDesignFileHeader &&
-         (isffType(first) == IsffType::kDesignFileHeader ||
-          isffType(first) == IsffType::kGroupData);
+         (isffType(first) == OdDgType::kDesignFileHeader ||
+          isffType(first) == OdDgType::kGroupData);
 }
 
 std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readBytes(OdByteReader bytes, OdCodePageId codePage) {

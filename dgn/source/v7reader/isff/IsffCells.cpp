@@ -62,7 +62,7 @@ void setExtentOfComponents(CIsffSharedCellDef& definition, CRecHeader* cell) {
 
 bool IsffCellSplitter::splitLargeCell(CIsffOutStream& s, CRecHeader& record) {
   const int type = record.getType();
-  if ((type != IsffType::kCell && type != IsffType::kSharedCellDefinition) ||
+  if ((type != OdDgType::kCell && type != OdDgType::kSharedCellDefinition) ||
       lengthOf(record, s) < kMaxLength)
     return false;
   if (!names_) names_ = std::make_unique<CellNameSet>(design_);
@@ -74,7 +74,7 @@ bool IsffCellSplitter::splitLargeCell(CIsffOutStream& s, CRecHeader& record) {
     const uint64_t more = lengthOf(*component, s);
     if (length + more > kMaxLength || definitions.empty()) {
       definitions.push_back(
-          std::make_unique<CIsffSharedCellDef>(uint16_t(IsffType::kSharedCellDefinition << 8)));
+          std::make_unique<CIsffSharedCellDef>(uint16_t(OdDgType::kSharedCellDefinition << 8)));
       definitions.back()->setName(names_->makeUniqueName(isffCellName(record)));
       length = 0;
     }
@@ -86,7 +86,7 @@ bool IsffCellSplitter::splitLargeCell(CIsffOutStream& s, CRecHeader& record) {
     int level = 1;
     while (level < 63 && !(definition->getLevelMask() >> (level - 1) & 1)) ++level;
     auto instance = std::make_unique<CIsffSharedCellInst>(
-        uint16_t(IsffType::kSharedCellReference << 8 | level));
+        uint16_t(OdDgType::kSharedCellReference << 8 | level));
     instance->setName(definition->getName());
     instance->setRange(definition->getRange());
     instance->setCellRange(definition->getRange());

@@ -10,7 +10,7 @@ uint64_t IsffElementSearch::soundLength(uint64_t at) const {
   OdByteReader head = bytes_.slice(at, kDisplayHeader);
   const int type = isffType(head.u16());
   const uint64_t length = 4 + 2 * uint64_t(head.u16());
-  if (type < IsffType::kCell || type > IsffType::kTag || length < kDisplayHeader ||
+  if (type < OdDgType::kCell || type > OdDgType::kTag || length < kDisplayHeader ||
       length > bytes_.size() - at)
     return 0;
   std::array<uint32_t, 6> range{};

@@ -24,53 +24,64 @@ Record make(uint16_t header) {
 // not.
 enum Start { kAsked, kLevel1, kDeleted };
 struct Kind {
-  int type, level;  // -1: any
+  int type, level;  // 0: any
   Record (*make)(uint16_t header);
   Start start;
+  const char* name;  // of several
 };
+using namespace OdDgType;
+using namespace IsffType;
+constexpr char kSettings[] = "references or settings", kPieces[] = "pieces of B-splines",
+               kOthers[] = "elements of an unknown kind";
 const Kind kKinds[] = {
-    {IsffType::kCellLibraryHeader, -1, make<CIsffCellHeader>, kAsked},
-    {IsffType::kCell, -1, make<CIsffCellInst>, kDeleted},
-    {IsffType::kLine, -1, make<CIsffLine>, kLevel1},
-    {IsffType::kLineString, -1, make<CIsffShape>, kLevel1},
-    {IsffType::kGroupData, 1, make<CIsffColorMap>, kDeleted},
-    {IsffType::kGroupData, 9, make<CIsffReference>, kAsked},
-    {IsffType::kShape, -1, make<CIsffShape>, kLevel1},
-    {IsffType::kTextNode, -1, make<CIsffTextNode>, kDeleted},
-    {IsffType::kDesignFileHeader, IsffLevel::kDesignFileHeader, make<CIsffSettings>, kAsked},
-    {IsffType::kLevelSymbology, -1, make<CIsffLevelSymbology>, kAsked},
-    {IsffType::kCurve, -1, make<CIsffShape>, kLevel1},
-    {IsffType::kComplexString, -1, make<CIsffComplexShape>, kDeleted},
-    {IsffType::kComplexShape, -1, make<CIsffComplexShape>, kDeleted},
-    {IsffType::kEllipse, -1, make<CIsffArc>, kDeleted},
-    {IsffType::kArc, -1, make<CIsffArc>, kDeleted},
-    {IsffType::kText, -1, make<CIsffText>, kDeleted},
-    {IsffType::kSurface, -1, make<CIsffSurface3D>, kDeleted},
-    {IsffType::kSolid, -1, make<CIsffSurface3D>, kDeleted},
-    {IsffType::kCone, -1, make<CIsffCone3D>, kDeleted},
-    {IsffType::kBSplineSurface, -1, make<CIsffBSplineSurface>, kAsked},
-    {IsffType::kBSplineCurve, -1, make<CIsffBSplineCurve>, kDeleted},
-    {IsffType::kDimension, -1, make<CIsffDimension>, kLevel1},
-    {IsffType::kSharedCellDefinition, -1, make<CIsffSharedCellDef>, kDeleted},
-    {IsffType::kSharedCellReference, -1, make<CIsffSharedCellInst>, kDeleted},
-    {IsffType::kMultiline, -1, make<CIsffMultiLine>, kDeleted},
-    {IsffType::kTag, -1, make<CIsffTag>, kAsked},
-    {IsffType::kDgnStoreComponent, -1, make<CIsffDgnStoreComponent>, kLevel1},
-    {IsffType::kApplicationData, IsffLevel::kReference, make<CIsffReference>, kAsked},
-    {IsffType::kApplicationData, IsffLevel::kNamedLevels, make<CIsffNamedLevel>, kAsked},
-    {IsffType::kApplicationData, IsffLevel::kViewWindows, make<CIsffMicroStationViews>, kAsked},
-    {IsffType::kApplicationData, 9, make<CIsffMicroStationTCB>, kAsked},
-    {IsffType::kApplicationData, IsffLevel::kLineStyleNames, make<CIsffCustLineStyleDef>, kAsked},
-    {IsffType::kApplicationData, 24, make<CIsffTagSet>, kAsked},
-    {IsffType::kRasterHeader, -1, make<CIsffRasterHeader>, kDeleted},
-    {IsffType::kRasterComponent, -1, make<CIsffRasterData>, kDeleted},
-    {IsffType::kRasterAttachment, -1, make<CIsffRasterReference>, kAsked},
+    {kCellLibraryHeader, 0, make<CIsffCellHeader>, kAsked, "cells"},
+    {kCell, 0, make<CIsffCellInst>, kDeleted, "cells"},
+    {kLine, 0, make<CIsffLine>, kLevel1, "lines"},
+    {kLineString, 0, make<CIsffShape>, kLevel1, "lines"},
+    {kGroupData, IsffLevel::kColorMap, make<CIsffColorMap>, kDeleted, kSettings},
+    {kGroupData, IsffLevel::kReferenceOfGroupData, make<CIsffReference>, kAsked, kSettings},
+    {kShape, 0, make<CIsffShape>, kLevel1, "shapes"},
+    {kTextNode, 0, make<CIsffTextNode>, kDeleted, "texts"},
+    {kDesignFileHeader, IsffLevel::kDesignFileHeader, make<CIsffSettings>, kAsked, kSettings},
+    {kLevelSymbology, 0, make<CIsffLevelSymbology>, kAsked, kSettings},
+    {kCurve, 0, make<CIsffShape>, kLevel1, "curves"},
+    {kComplexString, 0, make<CIsffComplexShape>, kDeleted, "lines"},
+    {kConic, 0, make<CIsffUnknown>, kAsked, "curves"},
+    {kComplexShape, 0, make<CIsffComplexShape>, kDeleted, "shapes"},
+    {kEllipse, 0, make<CIsffArc>, kDeleted, "arcs and ellipses"},
+    {kArc, 0, make<CIsffArc>, kDeleted, "arcs and ellipses"},
+    {kText, 0, make<CIsffText>, kDeleted, "texts"},
+    {kSurface, 0, make<CIsffSurface3D>, kDeleted, "surfaces and solids"},
+    {kSolid, 0, make<CIsffSurface3D>, kDeleted, "surfaces and solids"},
+    {kBSplinePoles, 0, make<CIsffUnknown>, kAsked, kPieces},
+    {kPointString, 0, make<CIsffUnknown>, kAsked, "lines"},
+    {kCone, 0, make<CIsffCone3D>, kDeleted, "surfaces and solids"},
+    {kBSplineSurface, 0, make<CIsffBSplineSurface>, kAsked, "surfaces and solids"},
+    {kBSplineBoundary, 0, make<CIsffUnknown>, kAsked, kPieces},
+    {kBSplineKnots, 0, make<CIsffUnknown>, kAsked, kPieces},
+    {kBSplineCurve, 0, make<CIsffBSplineCurve>, kDeleted, "curves"},
+    {kBSplineWeights, 0, make<CIsffUnknown>, kAsked, kPieces},
+    {kDimension, 0, make<CIsffDimension>, kLevel1, "dimensions"},
+    {kSharedCellDefinition, 0, make<CIsffSharedCellDef>, kDeleted, "cells"},
+    {kSharedCellReference, 0, make<CIsffSharedCellInst>, kDeleted, "cells"},
+    {kMultiline, 0, make<CIsffMultiLine>, kDeleted, "multilines"},
+    {kTag, 0, make<CIsffTag>, kAsked, "tags"},
+    {kDgnStoreComponent, 0, make<CIsffDgnStoreComponent>, kLevel1, kOthers},
+    {kApplicationData, IsffLevel::kReference, make<CIsffReference>, kAsked, kSettings},
+    {kApplicationData, IsffLevel::kNamedLevels, make<CIsffNamedLevel>, kAsked, kSettings},
+    {kApplicationData, IsffLevel::kViewWindows, make<CIsffMicroStationViews>, kAsked, kSettings},
+    {kApplicationData, IsffLevel::kProgramSettings, make<CIsffMicroStationTCB>, kAsked, kSettings},
+    {kApplicationData, IsffLevel::kLineStyleNames, make<CIsffCustLineStyleDef>, kAsked, kSettings},
+    {kApplicationData, IsffLevel::kTagSet, make<CIsffTagSet>, kAsked, kSettings},
+    {kRasterHeader, 0, make<CIsffRasterHeader>, kDeleted, "images"},
+    {kRasterComponent, 0, make<CIsffRasterData>, kDeleted, "images"},
+    {kRasterAttachment, 0, make<CIsffRasterReference>, kAsked, "images"},
 };
-const Kind kUnknown = {-1, -1, make<CIsffUnknown>, kAsked};
+const Kind kUnknown = {0, 0, make<CIsffUnknown>, kAsked, kOthers};
 
 const Kind& kindOf(int type, int level) {
   for (const Kind& k : kKinds)
-    if (k.type == type && (k.level < 0 || k.level == level)) return k;
+    if (k.type == type && (!k.level || k.level == level)) return k;
   return kUnknown;
 }
 
@@ -79,17 +90,15 @@ Record readRecord(CIsffInStream& s, uint16_t header) {
   const int type = isffType(header), level = isffLevel(header);
   // A cell library begins with an element that stands for a design header and only says whether
   // the library is 3D.
-  if (type == IsffType::kGroupData && level == IsffLevel::kDesignFileHeader &&
-      s.elementCount() == 1) {
+  if (type == kGroupData && level == IsffLevel::kDesignFileHeader && s.elementCount() == 1) {
     s.is3d = header & kIsffComplex;
-    return make<CIsffSettings>(uint16_t((header & 0xFF) | IsffType::kDesignFileHeader << 8));
+    return make<CIsffSettings>(uint16_t((header & 0xFF) | kDesignFileHeader << 8));
   }
   auto* maker = kindOf(type, level).make;
-  if (type == IsffType::kDesignFileHeader && s.elementCount() != 1)
+  if (type == kDesignFileHeader && s.elementCount() != 1)
     maker = kUnknown.make;  // the design has one header
-  if (type == IsffType::kPointString)
-    maker = s.is3d ? make<CIsffPointString3d> : make<CIsffPointString2d>;
-  if (type == IsffType::kApplicationData && level == IsffLevel::kReferenceOrder &&
+  if (type == kPointString) maker = s.is3d ? make<CIsffPointString3d> : make<CIsffPointString2d>;
+  if (type == kApplicationData && level == IsffLevel::kReferenceOrder &&
       CIsffReferenceOrder::isNext(s))
     maker = make<CIsffReferenceOrder>;
   Record record = maker(header);
@@ -106,12 +115,18 @@ Record makeIsffRecord(int type, int level) {
       uint16_t((kind.start == kDeleted ? kIsffDeleted : 0) | type << 8 | (level & 0x3F)));
 }
 
+const char* isffNameOf(int type) {
+  for (const Kind& k : kKinds)
+    if (k.type == type) return k.name;
+  return kOthers;
+}
+
 void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Components which,
                      bool (*belongs)(uint16_t header)) {
   const CIsffInStream::List scope(s, which.end);
   const int64_t last = which.count < 0 ? INT64_MAX : s.elementCount() + which.count;
-  auto* namedLevels = dynamic_cast<CIsffNamedLevel*>(
-      list.findRecord(IsffType::kApplicationData, IsffLevel::kNamedLevels));
+  auto* namedLevels =
+      dynamic_cast<CIsffNamedLevel*>(list.findRecord(kApplicationData, IsffLevel::kNamedLevels));
   while (s.elementCount() < last && !s.isListEnd()) {
     const uint64_t at = s.nextElement();
     const uint16_t header = s.nextHeader();

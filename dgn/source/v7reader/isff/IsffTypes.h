@@ -1,45 +1,13 @@
-// The types of the elements of V7 designs.
+// The types of the elements of V7 designs. V8 designs have the same ones (OdDgType), but for these.
 #pragma once
+
+#include "dgn/source/elements/OdDgElementTypes.h"
 
 namespace IsffType {
 enum Type {
   kCellLibraryHeader = 1,
-  kCell = 2,
-  kLine = 3,
-  kLineString = 4,
-  kGroupData = 5,
-  kShape = 6,
-  kTextNode = 7,
   kDigitizerSetup = 8,
-  kDesignFileHeader = 9,
   kLevelSymbology = 10,
-  kCurve = 11,
-  kComplexString = 12,
-  kConic = 13,
-  kComplexShape = 14,
-  kEllipse = 15,
-  kArc = 16,
-  kText = 17,
-  kSurface = 18,
-  kSolid = 19,
-  kBSplinePoles = 21,
-  kPointString = 22,
-  kCone = 23,
-  kBSplineSurface = 24,
-  kBSplineBoundary = 25,
-  kBSplineKnots = 26,
-  kBSplineCurve = 27,
-  kBSplineWeights = 28,
-  kDimension = 33,
-  kSharedCellDefinition = 34,
-  kSharedCellReference = 35,
-  kMultiline = 36,
-  kTag = 37,
-  kDgnStoreComponent = 38,
-  kApplicationData = 66,
-  kRasterHeader = 87,
-  kRasterComponent = 88,
-  kRasterAttachment = 90,
 };
 }  // namespace IsffType
 
@@ -47,11 +15,15 @@ enum Type {
 namespace IsffLevel {
 enum Level {
   kAny = 0,
+  kColorMap = 1,
   kReference = 5,
   kNamedLevels = 6,
   kViewWindows = 7,
   kDesignFileHeader = 8,
+  kReferenceOfGroupData = 9,
+  kProgramSettings = 9,
   kLineStyleNames = 23,
+  kTagSet = 24,
   kReferenceOrder = 25,
 };
 }  // namespace IsffLevel

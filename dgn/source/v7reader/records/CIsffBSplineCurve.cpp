@@ -20,7 +20,7 @@ class Fractions : public CDispHeader {
 class Boundary : public CDispHeader {
  public:
   explicit Boundary(uint16_t n = 0, const IsffFractions& v = {})
-      : CDispHeader(IsffType::kBSplineBoundary << 8), number(n), uv(v) {}
+      : CDispHeader(OdDgType::kBSplineBoundary << 8), number(n), uv(v) {}
   uint16_t number;  // from 1
   IsffFractions uv;
 
@@ -106,18 +106,18 @@ void CIsffBSplineCurve::layout(CIsffStream& s) {
 }
 
 void CIsffBSplineCurve::readComponents(CIsffInStream& s) {
-  Fractions knots(IsffType::kBSplineKnots);  // may be there without any
+  Fractions knots(OdDgType::kBSplineKnots);  // may be there without any
   knots.count = announcedKnots_;
   if (readNext(s, knots)) knots_ = knots.values;
   if (readNext(s, poles_) && isRational() &&
-      !readFractions(s, IsffType::kBSplineWeights, getPoleCount(), weights_))
+      !readFractions(s, OdDgType::kBSplineWeights, getPoleCount(), weights_))
     throw OdError(eInvalidInput);
 }
 
 void CIsffBSplineCurve::writeComponents(CIsffOutStream& s) {
-  writeFractions(s, IsffType::kBSplineKnots, knots_);
+  writeFractions(s, OdDgType::kBSplineKnots, knots_);
   writeComponent(s, poles_);
-  if (isRational()) writeFractions(s, IsffType::kBSplineWeights, weights_);
+  if (isRational()) writeFractions(s, OdDgType::kBSplineWeights, weights_);
 }
 
 uint16_t CIsffBSplineSurface::getFlags() const {
@@ -173,7 +173,7 @@ void CIsffBSplineSurface::layout(CIsffStream& s) {
 
 void CIsffBSplineSurface::readComponents(CIsffInStream& s) {
   IsffFractions knots;
-  readFractions(s, IsffType::kBSplineKnots, announcedKnotsU_ + announcedKnotsV_, knots);
+  readFractions(s, OdDgType::kBSplineKnots, announcedKnotsU_ + announcedKnotsV_, knots);
   for (int i = 0; i < knots.size(); ++i)
     (i < announcedKnotsU_ ? knotsU_ : knotsV_).append(knots[i]);
 
@@ -191,7 +191,7 @@ void CIsffBSplineSurface::readComponents(CIsffInStream& s) {
     Row row;
     const bool found = readNext(s, row.poles);
     if (!found && !v) return;  // a surface without poles
-    if (!found || (getFlags() & kRational && !readFractions(s, IsffType::kBSplineWeights,
+    if (!found || (getFlags() & kRational && !readFractions(s, OdDgType::kBSplineWeights,
                                                             row.poles.points.size(), row.weights)))
       throw OdError(eInvalidInput);
     rows_.push_back(std::move(row));
@@ -201,13 +201,13 @@ void CIsffBSplineSurface::readComponents(CIsffInStream& s) {
 void CIsffBSplineSurface::writeComponents(CIsffOutStream& s) {
   IsffFractions knots = knotsU_;
   knots.append(knotsV_);
-  writeFractions(s, IsffType::kBSplineKnots, knots);
+  writeFractions(s, OdDgType::kBSplineKnots, knots);
   for (int b = 0; b < boundaries_.size(); ++b) {
     Boundary boundary(uint16_t(b + 1), boundaries_[b]);
     writeComponent(s, boundary);
   }
   for (Row& r : rows_) {
     writeComponent(s, r.poles);
-    if (getFlags() & kRational) writeFractions(s, IsffType::kBSplineWeights, r.weights);
+    if (getFlags() & kRational) writeFractions(s, OdDgType::kBSplineWeights, r.weights);
   }
 }

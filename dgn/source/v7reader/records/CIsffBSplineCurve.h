@@ -11,7 +11,7 @@ void setIsffFraction(IsffFractions& values, int i, double v);  // beyond -1 and 
 
 class CIsffBSplinePoles : public CDispHeader {  // type 21
  public:
-  CIsffBSplinePoles() : CDispHeader(IsffType::kBSplinePoles << 8) {}
+  CIsffBSplinePoles() : CDispHeader(OdDgType::kBSplinePoles << 8) {}
   OdGePoint3dArray points;
   // How many to read, as the header of a curve says; the rows of a surface say it themselves.
   int announced = -1;

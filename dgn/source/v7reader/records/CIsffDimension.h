@@ -7,7 +7,8 @@
 struct DimensionTextInfo {
   double width = 0, height = 0;
   uint8_t font = 0, color = 0;
-  uint32_t flags = 0;  // bits 0 to 13
+  enum Flag : uint8_t { kWeight = 0xF, kHasColor = 0x20, kHasWeight = 0x40 };
+  uint8_t flags = 0;
 };
 
 struct DimensionTerminator {
@@ -50,24 +51,19 @@ class CIsffDimension : public CDispHeader {
   int getPointCount() const { return points_.size(); }
   void setPointCount(int n) { points_.resize(n); }
   const AssocPointData& getPoint(int i) const { return points_[i].place; }
-  // Bits 0 and 1: association mode; 2 to 7: which texts there are; 8 and 9: flags; 10 to 12:
-  // alignment, where 5 to 7 leave it as it was.
-  uint32_t getPointFlags(int i) const;
-  int getPointMode(int i) const { return points_[i].flags & 3; }
-  void setPoint(int i, const AssocPointData& place, uint32_t flags);
+  int getPointMode(int i) const { return getPointFlags(i) & 3; }
+  // As in OdDgDimPoint, but for the association mode in bits 0 and 1.
+  uint16_t getPointFlags(int i) const { return points_[i].flags; }
+  void setPoint(int i, const AssocPointData& place, uint16_t flags) {
+    points_[i].place = place;
+    points_[i].flags = flags;
+  }
   double getPointOffset(int i) const { return points_[i].offset; }
   void setPointOffset(int i, double v) { points_[i].offset = v; }
   // Texts that the point's flags don't name are empty.
   Texts getPointTexts(int i) const;
   void setPointTexts(int i, const Texts& texts) { points_[i].texts = texts; }
 
-  DimensionTextInfo getTextInfo() const;
-  void setTextInfo(const DimensionTextInfo& info);
-  // 58 bits that name the kinds of texts, lines and terminators.
-  std::array<uint32_t, 2> getFlags() const;
-  void setFlags(const std::array<uint32_t, 2>& flags);
-  // The flags have one bit for the lines above and below a centre mark, but the record has two.
-  bool hasCenterMarkTopExtension() const { return long2_ >> 13 & 1; }
   // Blocks that are damaged count as absent.
   DimensionOptionData getOptions() const;
   void setOptions(const DimensionOptionData& options);
@@ -76,6 +72,11 @@ class CIsffDimension : public CDispHeader {
   uint32_t getAssocId() const override { return associationId_; }
   void setAssocId(uint32_t id) override { associationId_ = id; }
 
+  // V8 designs have the same words: OdDgDimFlag, OdDgDimToolSetting and OdDgDimTextFormat.
+  using Flags = std::array<uint32_t, 2>;
+  ISFF_VALUE(Flags, flags_, getFlags, setFlags)
+  ISFF_VALUE(uint16_t, textFormat_, getTextFormat, setTextFormat)
+  ISFF_VALUE(DimensionTextInfo, text_, getTextInfo, setTextInfo)
   ISFF_VALUE(uint8_t, type_, getDimensionType, setDimensionType)
   ISFF_VALUE(OdString, name_, getDimensionName, setDimensionName)  // of two characters
   ISFF_VALUE(double, scale_, getScale, setScale)
@@ -90,6 +91,9 @@ class CIsffDimension : public CDispHeader {
  protected:
   void layout(CIsffStream& s) override;
 
+  Flags flags_{0x2020, 0x8249};
+  uint16_t textFormat_ = 0x00E1;
+  DimensionTextInfo text_;
   uint8_t type_ = 0;
   OdString name_;
   double scale_ = 1;
@@ -114,10 +118,8 @@ class CIsffDimension : public CDispHeader {
 
   OdArray<Point> points_;
   uint16_t word1_ = 0;
-  uint8_t byte1_ = 4, font_ = 0, textColor_ = 0, byte6_ = 0, byte7_ = 0;
-  double textWidth_ = 0, textHeight_ = 0;
+  uint8_t byte1_ = 4, byte7_ = 0;
   bool is3d_ = false;
-  uint16_t word3_ = 0x00E1;
-  uint32_t long1_ = 0xA0200000, long2_ = 0x02490000, associationId_ = 0;
+  uint32_t associationId_ = 0;
   OdArray<OdBinaryData> optionBlocks_;
 };

@@ -21,7 +21,7 @@ void CIsffRasterHeader::layout(CIsffStream& s) {
 // A length that says too much takes in no other elements.
 void CIsffRasterHeader::readComponents(CIsffInStream& s) {
   readIsffRecords(s, components_, s.components(),
-                  [](uint16_t header) { return isffType(header) == IsffType::kRasterComponent; });
+                  [](uint16_t header) { return isffType(header) == OdDgType::kRasterComponent; });
 }
 
 void CIsffRasterData::setData(const OdBinaryData& data) {
@@ -57,7 +57,7 @@ uint64_t CIsffRasterData::dataSize(uint64_t bytesLeft) const {
 CIsffRasterReference::CIsffRasterReference(uint16_t header) : CDispHeader(header) {
   if (isComponent()) return;
   components_.append(std::make_unique<CIsffRasterReference>(
-      uint16_t(IsffType::kRasterAttachment << 8 | getLevel() | kIsffComplex)));
+      uint16_t(OdDgType::kRasterAttachment << 8 | getLevel() | kIsffComplex)));
   setProperties(kHasAttributes);
   attributesRest_.resize(144);
 }
@@ -114,6 +114,6 @@ void CIsffRasterReference::readComponents(CIsffInStream& s) {
   components_ = {};
   if (!isComponent())
     readIsffRecords(s, components_, s.components(), [](uint16_t header) {
-      return isffType(header) == IsffType::kRasterAttachment && header & kIsffComplex;
+      return isffType(header) == OdDgType::kRasterAttachment && header & kIsffComplex;
     });
 }

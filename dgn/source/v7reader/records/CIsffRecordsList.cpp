@@ -26,12 +26,12 @@ CRecHeader* CIsffRecordsList::Create(int type, int level) {
 
 CIsffSharedCellDef* CIsffRecordsList::createSharedCellDef(CRecHeader& cell) {
   const int type = cell.getType();
-  if (type != IsffType::kCellLibraryHeader && type != IsffType::kCell &&
-      type != IsffType::kSharedCellDefinition)
+  if (type != IsffType::kCellLibraryHeader && type != OdDgType::kCell &&
+      type != OdDgType::kSharedCellDefinition)
     return nullptr;
   const CIsffSettings* const header = getDesignHeader();
   auto definition =
-      std::make_unique<CIsffSharedCellDef>(uint16_t(IsffType::kSharedCellDefinition << 8));
+      std::make_unique<CIsffSharedCellDef>(uint16_t(OdDgType::kSharedCellDefinition << 8));
   definition->setName(isffCellName(cell));
   for (const auto& component : *cell.getComponents()) {  // each may be longer than it can tell
     if (component->isDeleted()) continue;

@@ -15,7 +15,7 @@ void CIsffLine::layout(CIsffStream& s) {
 
 void CIsffArc::layout(CIsffStream& s) {
   CDispHeader::layout(s);
-  if (getType() == IsffType::kArc) {
+  if (getType() == OdDgType::kArc) {
     s.longInt(startAngle_);
     s.longInt(sweepAngle_);
   }

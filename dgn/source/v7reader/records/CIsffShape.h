@@ -7,7 +7,7 @@
 class CIsffShape : public CDispHeader {
  public:
   explicit CIsffShape(uint16_t header) : CDispHeader(header) {
-    if (getType() == IsffType::kLine || getType() == IsffType::kLineString) vertices_.resize(2);
+    if (getType() == OdDgType::kLine || getType() == OdDgType::kLineString) vertices_.resize(2);
   }
 
   ISFF_LIST(OdGePoint3d, vertices_, getVertexCount, setVertexCount, getVertex, setVertex)

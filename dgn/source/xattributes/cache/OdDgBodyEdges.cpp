@@ -14,6 +14,8 @@
 #include <cmath>
 #include <map>
 
+#include "dgn/source/OdDgLimits.h"
+
 namespace {
 
 enum Kind : uint16_t {
@@ -31,8 +33,9 @@ class Body {
   explicit Body(OdByteReader bytes) : bytes_(bytes) {
     for (uint64_t at = 0; at + 4 <= bytes_.size(); ++at) {
       const uint16_t kind = u16(at);
-      if ((kind >= kEdge && kind <= kVertex) || (kind >= kPoint && kind <= kEllipse))
-        nodes_[{kind, u16(at + 2)}].push_back(at);
+      if ((kind < kEdge || kind > kVertex) && (kind < kPoint || kind > kEllipse)) continue;
+      std::vector<uint64_t>& places = nodes_[{kind, u16(at + 2)}];
+      if (places.size() < OdDgLimits::kBodyNodePlaces) places.push_back(at);
     }
   }
 
