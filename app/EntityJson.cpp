@@ -146,8 +146,21 @@ const auto& dataOf(const REntity& entity) {
 }
 
 void writeGeometry(JsonWriter& json, const REntity& entity) {
-  if (const RShape* shape = entity.castToShape()) return writeShape(json, *shape);
   switch (entity.getType()) {
+    case RObject::Point:
+    case RObject::Line:
+    case RObject::XLine:
+    case RObject::Ray:
+    case RObject::Arc:
+    case RObject::Circle:
+    case RObject::Ellipse:
+    case RObject::Solid:
+    case RObject::Trace:
+    case RObject::Face:
+    case RObject::Spline:
+    case RObject::Polyline:
+    case RObject::Leader:
+      return writeShape(json, *entity.castToShape());
     case RObject::Attribute: {
       const RAttributeData& attribute = dataOf<RAttributeEntity>(entity);
       json.put("tag", attribute.getTag()).put("invisible", attribute.isInvisible());
@@ -183,8 +196,21 @@ void writeGeometry(JsonWriter& json, const REntity& entity) {
           .put("viewtarget", viewport.viewTarget);
       return;
     }
-    default:
+    case RObject::DimAligned:
+    case RObject::DimRotated:
+    case RObject::DimRadial:
+    case RObject::DimDiametric:
+    case RObject::DimOrdinate:
+    case RObject::DimAngular:
       return writeDimension(json, dataOf<RDimensionEntity>(entity));
+    case RObject::DocumentVariables:
+    case RObject::Layer:
+    case RObject::Linetype:
+    case RObject::Block:
+    case RObject::Layout:
+    case RObject::View:
+    case RObject::TypeCount:
+      return;  // no entities
   }
 }
 

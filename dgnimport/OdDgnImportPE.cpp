@@ -83,7 +83,10 @@ OdString kindOfElement(const OdDgElement& element) {
     if (element.getElementSubType() == OdDgKind::kTableElement) return "table";
   }
   const auto it = kNames.find(element.getElementType());
-  return it == kNames.end() ? "element that only its own application can draw" : it->second;
+  if (it != kNames.end()) return it->second;
+  return element.isKindOf(OdDgProxyElement::rxClass())
+             ? "element that only its own application can draw"
+             : "element";
 }
 
 std::optional<int> OdDgnImportPE::drawingOrder(const OdDgElement& element) {

@@ -128,59 +128,29 @@ void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity)
   exportXData(source, entity, derived);
 }
 
-namespace {
-
-template <class Entity>
-Entity& argumentOf(OdDbEntityPtr (RDwgExporter::*)(OdDbBlockTableRecord&, Entity&),
-                   REntity& entity) {
-  return static_cast<Entity&>(entity);
-}
-
-template <auto kWriter>
-OdDbEntityPtr writeAs(RDwgExporter& exporter, OdDbBlockTableRecord& block, REntity& entity) {
-  return (exporter.*kWriter)(block, argumentOf(kWriter, entity));
-}
-
-}  // namespace
-
 OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity& entity) {
-  static constexpr struct {
-    RObject::Type type;
-    OdDbEntityPtr (*write)(RDwgExporter&, OdDbBlockTableRecord&, REntity&);
-  } kWriters[] = {
-      {RObject::Point, writeAs<&RDwgExporter::exportPointEntity>},
-      {RObject::Line, writeAs<&RDwgExporter::exportLineEntity>},
-      {RObject::XLine, writeAs<&RDwgExporter::exportXLineEntity>},
-      {RObject::Ray, writeAs<&RDwgExporter::exportRayEntity>},
-      {RObject::Arc, writeAs<&RDwgExporter::exportArcEntity>},
-      {RObject::Circle, writeAs<&RDwgExporter::exportCircleEntity>},
-      {RObject::Ellipse, writeAs<&RDwgExporter::exportEllipseEntity>},
-      {RObject::Solid, writeAs<&RDwgExporter::exportSolidEntity>},
-      {RObject::Trace, writeAs<&RDwgExporter::exportTraceEntity>},
-      {RObject::Face, writeAs<&RDwgExporter::exportFaceEntity>},
-      {RObject::Polyline, writeAs<&RDwgExporter::exportPolylineEntity>},
-      {RObject::Spline, writeAs<&RDwgExporter::exportSplineEntity>},
-      {RObject::Text, writeAs<&RDwgExporter::exportTextEntity>},
-      {RObject::Hatch, writeAs<&RDwgExporter::exportHatchEntity>},
-      {RObject::Image, writeAs<&RDwgExporter::exportImageEntity>},
-      {RObject::DimAligned, writeAs<&RDwgExporter::exportDimAlignedEntity>},
-      {RObject::DimRotated, writeAs<&RDwgExporter::exportDimRotatedEntity>},
-      {RObject::DimRadial, writeAs<&RDwgExporter::exportDimRadialEntity>},
-      {RObject::DimDiametric, writeAs<&RDwgExporter::exportDimDiametricEntity>},
-      {RObject::DimOrdinate, writeAs<&RDwgExporter::exportDimOrdinateEntity>},
-      {RObject::DimAngular, writeAs<&RDwgExporter::exportDimAngularEntity>},
-      {RObject::Leader, writeAs<&RDwgExporter::exportLeaderEntity>},
-      {RObject::AttributeDefinition, writeAs<&RDwgExporter::exportAttributeDefinitionEntity>},
-      {RObject::BlockReference, writeAs<&RDwgExporter::exportBlockReferenceEntity>},
-  };
-  if (entity.getType() == RObject::Viewport) {
-    // The layout's own view went with the layout.
-    auto& viewport = static_cast<RViewportEntity&>(entity);
-    return viewport.getData().overall ? OdDbEntityPtr() : exportViewportEntity(block, viewport);
+  switch (entity.getType()) {
+#define ENTITY(Type)  \
+  case RObject::Type: \
+    return export##Type##Entity(block, static_cast<R##Type##Entity&>(entity));
+#include "export/entities.def"
+#undef ENTITY
+    case RObject::Viewport: {
+      // The layout's own view went with the layout.
+      auto& viewport = static_cast<RViewportEntity&>(entity);
+      return viewport.getData().overall ? nullptr : exportViewportEntity(block, viewport);
+    }
+    case RObject::Attribute:  // goes with its block reference
+    case RObject::DocumentVariables:
+    case RObject::Layer:
+    case RObject::Linetype:
+    case RObject::Block:
+    case RObject::Layout:
+    case RObject::View:
+    case RObject::TypeCount:
+      break;
   }
-  for (const auto& [type, write] : kWriters)
-    if (type == entity.getType()) return write(*this, block, entity);
-  return nullptr;  // attributes go with their block reference
+  return nullptr;
 }
 
 OdDbEntityPtr RDwgExporter::exportBlockReferenceEntity(OdDbBlockTableRecord& block,

@@ -19,36 +19,16 @@ class OdDbDimension;
 class OdDbLayout;
 class OdDbText;
 class OdDbViewport;
-class RArcEntity;
-class RAttributeDefinitionEntity;
 class RAttributeEntity;
-class RBlockReferenceEntity;
-class RCircleEntity;
 class RColor;
-class RDimAlignedEntity;
-class RDimAngularEntity;
-class RDimDiametricEntity;
-class RDimOrdinateEntity;
-class RDimRadialEntity;
-class RDimRotatedEntity;
 class RDimensionEntity;
-class REllipseEntity;
-class RFaceEntity;
-class RHatchEntity;
-class RImageEntity;
 class RLayout;
-class RLeaderEntity;
-class RLineEntity;
-class RPointEntity;
-class RPolylineEntity;
-class RRayEntity;
-class RSolidEntity;
-class RSplineEntity;
 class RTextBasedData;
-class RTextEntity;
-class RTraceEntity;
 class RViewportEntity;
-class RXLineEntity;
+
+#define ENTITY(Type) class R##Type##Entity;
+#include "export/entities.def"
+#undef ENTITY
 
 class RDwgExporter : public RFileExporter {
  public:
@@ -113,36 +93,14 @@ class RDwgExporter : public RFileExporter {
   // --- entities: each writer returns its entity, in the block already, or null with a reason
   // logged
   OdDbEntityPtr exportGeometry(OdDbBlockTableRecord& block, REntity& entity);
-  OdDbEntityPtr exportPointEntity(OdDbBlockTableRecord& block, RPointEntity& entity);
-  OdDbEntityPtr exportLineEntity(OdDbBlockTableRecord& block, RLineEntity& entity);
-  OdDbEntityPtr exportXLineEntity(OdDbBlockTableRecord& block, RXLineEntity& entity);
-  OdDbEntityPtr exportRayEntity(OdDbBlockTableRecord& block, RRayEntity& entity);
-  OdDbEntityPtr exportArcEntity(OdDbBlockTableRecord& block, RArcEntity& entity);
-  OdDbEntityPtr exportCircleEntity(OdDbBlockTableRecord& block, RCircleEntity& entity);
-  OdDbEntityPtr exportEllipseEntity(OdDbBlockTableRecord& block, REllipseEntity& entity);
-  OdDbEntityPtr exportSolidEntity(OdDbBlockTableRecord& block, RSolidEntity& entity);
-  OdDbEntityPtr exportTraceEntity(OdDbBlockTableRecord& block, RTraceEntity& entity);
-  OdDbEntityPtr exportFaceEntity(OdDbBlockTableRecord& block, RFaceEntity& entity);
-  OdDbEntityPtr exportPolylineEntity(OdDbBlockTableRecord& block, RPolylineEntity& entity);
-  OdDbEntityPtr exportSplineEntity(OdDbBlockTableRecord& block, RSplineEntity& entity);
-  OdDbEntityPtr exportHatchEntity(OdDbBlockTableRecord& block, RHatchEntity& entity);
-  OdDbEntityPtr exportTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
+#define ENTITY(Type) \
+  OdDbEntityPtr export##Type##Entity(OdDbBlockTableRecord& block, R##Type##Entity& entity);
+#include "export/entities.def"
+#undef ENTITY
   OdDbEntityPtr exportSimpleTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
   OdDbEntityPtr exportMTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
-  OdDbEntityPtr exportAttributeDefinitionEntity(OdDbBlockTableRecord& block,
-                                                RAttributeDefinitionEntity& entity);
-  OdDbEntityPtr exportBlockReferenceEntity(OdDbBlockTableRecord& block,
-                                           RBlockReferenceEntity& entity);
   void exportAttribute(OdDbBlockTableRecord& block, OdDbBlockReference& reference,
                        const RAttributeEntity& source);
-  OdDbEntityPtr exportDimAlignedEntity(OdDbBlockTableRecord& block, RDimAlignedEntity& entity);
-  OdDbEntityPtr exportDimRotatedEntity(OdDbBlockTableRecord& block, RDimRotatedEntity& entity);
-  OdDbEntityPtr exportDimRadialEntity(OdDbBlockTableRecord& block, RDimRadialEntity& entity);
-  OdDbEntityPtr exportDimDiametricEntity(OdDbBlockTableRecord& block, RDimDiametricEntity& entity);
-  OdDbEntityPtr exportDimOrdinateEntity(OdDbBlockTableRecord& block, RDimOrdinateEntity& entity);
-  OdDbEntityPtr exportDimAngularEntity(OdDbBlockTableRecord& block, RDimAngularEntity& entity);
-  OdDbEntityPtr exportLeaderEntity(OdDbBlockTableRecord& block, RLeaderEntity& entity);
-  OdDbEntityPtr exportImageEntity(OdDbBlockTableRecord& block, RImageEntity& entity);
   // The file's name in the saved drawing. Pictures that came within another drawing lie in a folder
   // of this user's and are copied beside the new one.
   QString pictureFileFor(const QString& file);

@@ -22,8 +22,7 @@ TEST(EntityImport, ImpossibleCoordinatesAreLeftOut) {
       "0 RAY\n8 0\n10 1\n20 2\n11 0\n21 1\n"
       "0 CIRCLE\n8 0\n10 5\n20 0\n40 1\n");
   EXPECT_EQ(drawing->all<RRayEntity>().size(), 1);
-  ASSERT_EQ(drawing->all<RCircleEntity>().size(), 1);
-  expectPoint(drawing->all<RCircleEntity>()[0]->getData().getCenter(), 5, 0);
+  expectPoint(drawing->only<RCircleEntity>().getData().getCenter(), 5, 0);
   EXPECT_EQ(drawing->messages.texts,
             QStringList("2 circles with impossible coordinates NOT imported"));
 }
@@ -93,12 +92,11 @@ TEST(EntityImport, ReferencesFromBehindAreMirrored) {
   const RVector column = RVector::createPolar(flag.getColumnSpacing(), flag.getRotation());
   expectPoint(column, -20 * std::cos(RMath::Pi / 6), 20 * std::sin(RMath::Pi / 6));
 
-  const auto attributes = drawing->all<RAttributeEntity>();
-  ASSERT_EQ(attributes.size(), 1);
-  EXPECT_EQ(attributes[0]->getParentId(), references[0]->getId());
-  EXPECT_EQ(attributes[0]->getData().getTag(), "TAG");
-  EXPECT_EQ(attributes[0]->getData().getText(), "Hello");
-  EXPECT_TRUE(attributes[0]->getData().isInvisible());
+  const RAttributeEntity& attribute = drawing->only<RAttributeEntity>();
+  EXPECT_EQ(attribute.getParentId(), references[0]->getId());
+  EXPECT_EQ(attribute.getData().getTag(), "TAG");
+  EXPECT_EQ(attribute.getData().getText(), "Hello");
+  EXPECT_TRUE(attribute.getData().isInvisible());
 }
 
 TEST(EntityImport, TextsStandWhereTheirAlignmentSays) {
@@ -128,9 +126,7 @@ TEST(EntityImport, TextsStandWhereTheirAlignmentSays) {
   for (const auto& c : cases) {
     const auto drawing =
         entities((QByteArray("0 TEXT\n8 0\n40 2\n1 A%%dB\n") + c.groups).constData());
-    const auto texts = drawing->all<RTextEntity>();
-    ASSERT_EQ(texts.size(), 1);
-    const RTextData& text = texts[0]->getData();
+    const RTextData& text = drawing->only<RTextEntity>().getData();
     EXPECT_EQ(text.getText(), "A%%dB");
     EXPECT_EQ(text.getHAlign(), c.horizontal) << c.groups;
     EXPECT_EQ(text.getVAlign(), c.vertical) << c.groups;
@@ -149,9 +145,7 @@ TEST(EntityImport, HatchLoopsOfAllEdgeKinds) {
       "53 45\n43 0\n44 0\n45 -2\n46 2\n79 0\n98 0";
   for (const int side : {1, -1}) {
     const auto drawing = entities(QString(halfDisc).arg(side).toUtf8().constData());
-    const auto hatches = drawing->all<RHatchEntity>();
-    ASSERT_EQ(hatches.size(), 1);
-    const RHatchData& hatch = hatches[0]->getData();
+    const RHatchData& hatch = drawing->only<RHatchEntity>().getData();
     EXPECT_EQ(hatch.getPatternName(), "ANSI31");
     EXPECT_EQ(hatch.getCustomPattern().getPatternLines().size(), 1);
     ASSERT_EQ(hatch.getLoopCount(), 1);
@@ -162,10 +156,9 @@ TEST(EntityImport, HatchLoopsOfAllEdgeKinds) {
   const auto polyline = entities(
       "0 HATCH\n8 0\n10 0\n20 0\n30 0\n210 0\n220 0\n230 1\n2 SOLID\n70 1\n71 0\n91 1\n92 3\n72 1\n"
       "73 1\n93 2\n10 0\n20 0\n42 1\n10 4\n20 0\n42 0\n97 0\n75 0\n76 1\n98 0");
-  const auto hatches = polyline->all<RHatchEntity>();
-  ASSERT_EQ(hatches.size(), 1);
-  EXPECT_TRUE(hatches[0]->getData().isSolid());
-  expectPoint(hatches[0]->getData().getBoundingBox().c1, 0, -2);
+  const RHatchData& hatch = polyline->only<RHatchEntity>().getData();
+  EXPECT_TRUE(hatch.isSolid());
+  expectPoint(hatch.getBoundingBox().c1, 0, -2);
 }
 
 TEST(EntityImport, OldPolylinesLoseTheFrameOfTheirSpline) {
@@ -173,9 +166,7 @@ TEST(EntityImport, OldPolylinesLoseTheFrameOfTheirSpline) {
       "0 POLYLINE\n8 0\n66 1\n70 5\n210 0\n220 0\n230 -1\n10 0\n20 0\n30 7\n"
       "0 VERTEX\n8 0\n10 1\n20 0\n42 0.5\n70 8\n0 VERTEX\n8 0\n10 9\n20 9\n70 16\n"
       "0 VERTEX\n8 0\n10 3\n20 1\n70 8\n0 SEQEND\n8 0");
-  const auto lines = drawing->all<RPolylineEntity>();
-  ASSERT_EQ(lines.size(), 1);
-  const RPolyline& line = lines[0]->getData();
+  const RPolyline& line = drawing->only<RPolylineEntity>().getData();
   ASSERT_EQ(line.countVertices(), 2);
   EXPECT_TRUE(line.isClosed());
   expectPoint(line.getVertexAt(0), -1, 0, -7);
@@ -189,10 +180,9 @@ TEST(EntityImport, FitPointsOfAClosedSplineCountOnce) {
   for (const bool smooth : {true, false}) {
     const QString tangents = smooth ? "12 1\n22 0\n13 1\n23 0\n" : "";
     const auto drawing = entities(QString(spline).arg(tangents).toUtf8().constData());
-    const auto splines = drawing->all<RSplineEntity>();
-    ASSERT_EQ(splines.size(), 1);
-    EXPECT_EQ(splines[0]->getData().isPeriodic(), smooth);
-    EXPECT_EQ(splines[0]->getData().getFitPoints().size(), smooth ? 3 : 4);
+    const RSplineData& found = drawing->only<RSplineEntity>().getData();
+    EXPECT_EQ(found.isPeriodic(), smooth);
+    EXPECT_EQ(found.getFitPoints().size(), smooth ? 3 : 4);
   }
 }
 
@@ -201,12 +191,11 @@ TEST(EntityImport, WeightedSplinesKeepTheirShape) {
   const auto drawing = entities(
       "0 SPLINE\n8 0\n100 AcDbSpline\n70 4\n71 2\n72 6\n73 3\n74 0\n40 0\n40 0\n40 0\n40 1\n40 1\n"
       "40 1\n41 1\n41 0.7071067811865476\n41 1\n10 10\n20 0\n10 10\n20 10\n10 0\n20 10");
-  const auto splines = drawing->all<RSplineEntity>();
-  ASSERT_EQ(splines.size(), 1);
-  const QList<RVector>& points = splines[0]->getData().getFitPoints();
+  const RSplineData& spline = drawing->only<RSplineEntity>().getData();
+  const QList<RVector>& points = spline.getFitPoints();
   ASSERT_GT(points.size(), 5);
   for (const RVector& p : points) EXPECT_NEAR(p.getMagnitude(), 10, 1e-9);
-  expectPoint(splines[0]->getData().getTangentAtStart(), 0, 1);
+  expectPoint(spline.getTangentAtStart(), 0, 1);
 }
 
 TEST(EntityImport, WeightedSplinesMayBeginWithTheSamePointTwice) {
@@ -233,11 +222,10 @@ TEST(EntityImport, DimensionsAreAsLargeAsTheyWereDrawn) {
       "10 12\n20 5\n70 1\n100 AcDbAlignedDimension\n13 0\n23 0\n14 12\n24 0\n"
       "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 40\n1040 0\n1070 3\n1000 <> all around\n1002 }\n"
       "0 ENDSEC");
-  const auto dimensions = drawing->all<RDimAlignedEntity>();
-  ASSERT_EQ(dimensions.size(), 1);
+  const RDimAlignedData& dimension = drawing->only<RDimAlignedEntity>().getData();
   const double textHeight = drawing->document.getKnownVariable(KV::DIMTXT).toDouble();
-  EXPECT_NEAR(dimensions[0]->getData().getDimScale() * textHeight, 10, 1e-9);
-  EXPECT_EQ(dimensions[0]->getData().getMeasurement(), "12.0000 all around");
+  EXPECT_NEAR(dimension.getDimScale() * textHeight, 10, 1e-9);
+  EXPECT_EQ(dimension.getMeasurement(), "12.0000 all around");
 }
 
 TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
@@ -249,9 +237,7 @@ TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
       "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 40\n1040 2.0\n1070 144\n1040 25.4\n1002 }\n"
       "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n10 2\n20 2\n70 5\n3 Standard\n"
       "100 AcDb3PointAngularDimension\n13 4\n23 0\n14 0\n24 4\n15 0\n25 0");
-  const auto rotated = drawing->all<RDimRotatedEntity>();
-  ASSERT_EQ(rotated.size(), 1);
-  const RDimRotatedData& d = rotated[0]->getData();
+  const RDimRotatedData& d = drawing->only<RDimRotatedEntity>().getData();
   EXPECT_NEAR(d.getRotation(), RMath::Pi / 2, 1e-9);
   expectPoint(d.getExtensionPoint1(), 1, 0);
   expectPoint(d.getExtensionPoint2(), 5, 3);
@@ -260,10 +246,9 @@ TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
   EXPECT_EQ(d.getText(), "<> mm");
   EXPECT_EQ(d.getDimScale(false), 2);
   EXPECT_EQ(d.getLinearFactor(), 25.4);
-  const auto angular = drawing->all<RDimAngularEntity>();
-  ASSERT_EQ(angular.size(), 1);
-  EXPECT_NEAR(angular[0]->getData().getMeasuredValue(), RMath::Pi / 2, 1e-9);
-  EXPECT_EQ(angular[0]->getData().getDimScale(false), 0);
+  const RDimAngularData& angular = drawing->only<RDimAngularEntity>().getData();
+  EXPECT_NEAR(angular.getMeasuredValue(), RMath::Pi / 2, 1e-9);
+  EXPECT_EQ(angular.getDimScale(false), 0);
 }
 
 TEST(EntityImport, MirroredDimensionsMeasureTheSame) {
@@ -276,12 +261,8 @@ TEST(EntityImport, MirroredDimensionsMeasureTheSame) {
        "0 DIMENSION\n8 0\n10 0\n20 9\n70 2\n13 0\n23 0\n14 -9\n24 0\n15 0\n25 0\n16 3\n26 3\n" +
        behind)
           .constData());
-  const auto rotated = drawing->all<RDimRotatedEntity>();
-  ASSERT_EQ(rotated.size(), 1);
-  EXPECT_NEAR(rotated[0]->getData().getMeasuredValue(), 5, 1e-9);
-  const auto angular = drawing->all<RDimAngularEntity>();
-  ASSERT_EQ(angular.size(), 1);
-  expectPoint(angular[0]->getData().getDimArcPosition(), -3, 3);
+  EXPECT_NEAR(drawing->only<RDimRotatedEntity>().getData().getMeasuredValue(), 5, 1e-9);
+  expectPoint(drawing->only<RDimAngularEntity>().getData().getDimArcPosition(), -3, 3);
 }
 
 TEST(EntityImport, DimensionsOfHeightsKeepTheirValue) {
@@ -290,9 +271,7 @@ TEST(EntityImport, DimensionsOfHeightsKeepTheirValue) {
       "7\n"
       "34 23\n50 90\n210 0\n220 -1\n230 0\n1001 ACAD\n1000 DSTYLE\n1002 {\n1070 271\n1070 0\n1002 "
       "}");
-  const auto found = drawing->all<RDimRotatedEntity>();
-  ASSERT_EQ(found.size(), 1);
-  EXPECT_EQ(found[0]->getData().getMeasurement(), "H=23");
+  EXPECT_EQ(drawing->only<RDimRotatedEntity>().getData().getMeasurement(), "H=23");
 }
 
 TEST(EntityImport, NegativeFactorsOfDimensionsHoldOnSheetsOnly) {
@@ -301,9 +280,7 @@ TEST(EntityImport, NegativeFactorsOfDimensionsHoldOnSheetsOnly) {
       "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 144\n1040 -48\n1002 }\n";
   const auto drawing = entities((QString(dimension).arg(0) + QString(dimension).arg(1)).toUtf8());
   for (const auto& [block, factor] : {std::pair("*Model_Space", 1.0), {"*Paper_Space", 48.0}}) {
-    const auto found = drawing->all<RDimAlignedEntity>(block);
-    ASSERT_EQ(found.size(), 1);
-    EXPECT_EQ(found[0]->getData().getLinearFactor(), factor);
+    EXPECT_EQ(drawing->only<RDimAlignedEntity>(block).getData().getLinearFactor(), factor);
   }
 }
 
@@ -314,10 +291,9 @@ TEST(EntityImport, LengthsOfArcsArriveWhereTheyAreSeen) {
       "0 ENDBLK\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n0 ARC_DIMENSION\n8 0\n100 AcDbEntity\n"
       "100 AcDbDimension\n2 *D1\n10 -2\n20 2\n11 1\n21 1\n31 -5\n70 5\n210 0\n220 0\n230 -1\n"
       "100 AcDbArcDimension\n13 -4\n23 0\n14 0\n24 4\n15 0\n25 0\n0 ENDSEC");
-  const auto lines = drawing->all<RLineEntity>();
-  ASSERT_EQ(lines.size(), 1);
-  expectPoint(lines[0]->getData().getStartPoint(), -1, 2, 5);
-  expectPoint(lines[0]->getData().getEndPoint(), -3, 4, 5);
+  const RLineData& line = drawing->only<RLineEntity>().getData();
+  expectPoint(line.getStartPoint(), -1, 2, 5);
+  expectPoint(line.getEndPoint(), -3, 4, 5);
 }
 
 // Some programs give the drawn forms of dimensions ordinary names, or let two dimensions share one;
@@ -337,10 +313,8 @@ TEST(EntityImport, OnlyDrawnFormsOfDimensionsAreTreatedAsSuch) {
   for (const bool withDrawnForms : {false, true}) {
     RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", withDrawnForms);
     const auto drawing = Imported::dxf(pairs);
-    const auto references = drawing->all<RBlockReferenceEntity>();
-    ASSERT_EQ(references.size(), 1);
-    const QString ordinary =
-        drawing->document.getBlockName(references[0]->getData().getReferencedBlockId());
+    const RBlockReferenceData& reference = drawing->only<RBlockReferenceEntity>().getData();
+    const QString ordinary = drawing->document.getBlockName(reference.getReferencedBlockId());
     EXPECT_EQ(ordinary.left(2), "*U");
     EXPECT_EQ(drawing->all<RLineEntity>(ordinary).size(), 1);
     EXPECT_EQ(drawing->document.getBlockId("Drawn"), RObject::INVALID_ID);
@@ -351,10 +325,9 @@ TEST(EntityImport, OnlyDrawnFormsOfDimensionsAreTreatedAsSuch) {
       const QString drawn = d->getData().getDimBlockName();
       EXPECT_EQ(drawn.startsWith("*D"), withDrawnForms);
       if (!withDrawnForms) continue;
-      const auto lines = drawing->all<RLineEntity>(drawn);
-      ASSERT_EQ(lines.size(), 1);
+      const RLineData& line = drawing->only<RLineEntity>(drawn).getData();
       // One is seen from behind.
-      expectPoint(lines[0]->getData().getEndPoint(), d == dimensions.last() ? -1 : 1, 0);
+      expectPoint(line.getEndPoint(), d == dimensions.last() ? -1 : 1, 0);
     }
   }
 }
@@ -373,12 +346,11 @@ TEST(EntityImport, MultileadersBecomeALeaderForEachLineAndAText) {
   ASSERT_EQ(leaders.size(), 2);
   expectPoint(leaders[1]->getData().getVertexAt(0), 0, 9);
   expectPoint(leaders[1]->getData().getEndPoint(), 13, 5);  // behind the dogleg
-  const auto texts = drawing->all<RTextEntity>();
-  ASSERT_EQ(texts.size(), 1);
-  EXPECT_EQ(texts[0]->getData().getText(), "Oak");
-  EXPECT_EQ(texts[0]->getColor(), RColor(255, 0, 0));  // its own
-  EXPECT_EQ(texts[0]->getHandle(), 0xB7u);
-  EXPECT_EQ(drawing->document.getLayerName(texts[0]->getLayerId()), "Notes");
+  const RTextEntity& text = drawing->only<RTextEntity>();
+  EXPECT_EQ(text.getData().getText(), "Oak");
+  EXPECT_EQ(text.getColor(), RColor(255, 0, 0));  // its own
+  EXPECT_EQ(text.getHandle(), 0xB7u);
+  EXPECT_EQ(drawing->document.getLayerName(text.getLayerId()), "Notes");
 }
 
 TEST(EntityImport, BalloonsOfMultileadersAreBlockReferencesWithTheirNumber) {
@@ -493,9 +465,7 @@ TEST(EntityImport, ImagesHaveThePixelAsUnit) {
             QStringList({missing, "1 clipped picture arrives whole", noPixels}));
   const auto drawing = Imported::dxf(pairs.arg(199.5));
   EXPECT_EQ(drawing->messages.texts, QStringList({missing, noPixels}));
-  const auto images = drawing->all<RImageEntity>();
-  ASSERT_EQ(images.size(), 1);
-  const RImageData& image = images[0]->getData();
+  const RImageData& image = drawing->only<RImageEntity>().getData();
   EXPECT_EQ(image.getFileName(), "site.png");
   expectPoint(image.getInsertionPoint(), 1, 2);
   expectPoint(image.getUVector(), 0.1, 0);
@@ -543,18 +513,13 @@ TEST(EntityImport, PicturesOfUnknownEntities) {
   p.call(4, {0, 0, 0, 2, 0, 0, -1, 1, 0, 0, RMath::Pi / 2}, -1, {0});      // arc from below
   p.call(10, {0, 0, 0, 0, 0, 1, 1, 0, 0, 1, 1, 0}, -1, {'h' | 'i' << 8});  // text
   const auto drawing = p.import();
-  const auto lines = drawing->all<RPolylineEntity>();
-  ASSERT_EQ(lines.size(), 1);
-  expectPoint(lines[0]->getData().getVertexAt(2), 15, 15);
-  EXPECT_EQ(lines[0]->getColor(), RColor(255, 0, 0));
-  EXPECT_EQ(drawing->document.getLayerName(lines[0]->getLayerId()), "Far");
-  const auto solids = drawing->all<RSolidEntity>();
-  ASSERT_EQ(solids.size(), 1);
-  expectPoint(solids[0]->getData().getVertexAt(2), 0, 1);
+  const RPolylineEntity& line = drawing->only<RPolylineEntity>();
+  expectPoint(line.getData().getVertexAt(2), 15, 15);
+  EXPECT_EQ(line.getColor(), RColor(255, 0, 0));
+  EXPECT_EQ(drawing->document.getLayerName(line.getLayerId()), "Far");
+  expectPoint(drawing->only<RSolidEntity>().getData().getVertexAt(2), 0, 1);
   EXPECT_EQ(drawing->all<RHatchEntity>().size(), 1);
-  const auto arcs = drawing->all<RArcEntity>();
-  ASSERT_EQ(arcs.size(), 1);
-  EXPECT_NEAR(arcs[0]->getData().getSweep(), -RMath::Pi / 2, 1e-9);
+  EXPECT_NEAR(drawing->only<RArcEntity>().getData().getSweep(), -RMath::Pi / 2, 1e-9);
   EXPECT_EQ(drawing->messages.texts,
             QStringList("1 text in objects of other programs NOT imported"));
 }
@@ -575,14 +540,10 @@ TEST(EntityImport, CurvesAndFacesOfSuchPicturesFollowTheirMatrix) {
     expectPoint(circle->getData().getCenter(), 8, 2);
     EXPECT_NEAR(circle->getData().getRadius(), 6, 1e-9);
   }
-  ASSERT_EQ(drawing->all<RArcEntity>().size(), 1);
-  expectPoint(drawing->all<RArcEntity>()[0]->getData().getMiddlePoint(), 2, 2);
-  ASSERT_EQ(drawing->all<RSolidEntity>().size(), 1);
-  expectPoint(drawing->all<RSolidEntity>()[0]->getData().getVertexAt(2), 8, 2);
-  ASSERT_EQ(drawing->all<RXLineEntity>().size(), 1);
-  EXPECT_NEAR(drawing->all<RXLineEntity>()[0]->getData().getDistanceTo({8, -50}), 0, 1e-9);
-  ASSERT_EQ(drawing->all<RRayEntity>().size(), 1);
-  EXPECT_NEAR(drawing->all<RRayEntity>()[0]->getData().getDistanceTo({8, 50}), 0, 1e-9);
+  expectPoint(drawing->only<RArcEntity>().getData().getMiddlePoint(), 2, 2);
+  expectPoint(drawing->only<RSolidEntity>().getData().getVertexAt(2), 8, 2);
+  EXPECT_NEAR(drawing->only<RXLineEntity>().getData().getDistanceTo({8, -50}), 0, 1e-9);
+  EXPECT_NEAR(drawing->only<RRayEntity>().getData().getDistanceTo({8, 50}), 0, 1e-9);
 }
 
 TEST(EntityImport, TurnedViewsKeepTheirMiddle) {
@@ -592,10 +553,9 @@ TEST(EntityImport, TurnedViewsKeepTheirMiddle) {
       "69 2\n12 10\n22 20\n16 0\n26 0\n36 1\n17 100\n27 0\n37 0\n45 40\n51 %1\n0 ENDSEC";
   for (const int degrees : {0, 90}) {
     const auto drawing = Imported::dxf(pairs.arg(degrees));
-    const auto viewports = drawing->all<RViewportEntity>("*Paper_Space");
-    ASSERT_EQ(viewports.size(), 1);
-    expectPoint(viewports[0]->getData().viewCenter, degrees ? 20 : 10, degrees ? -10 : 20);
-    expectPoint(viewports[0]->getData().viewTarget, 100, 0);
+    const RViewportData& viewport = drawing->only<RViewportEntity>("*Paper_Space").getData();
+    expectPoint(viewport.viewCenter, degrees ? 20 : 10, degrees ? -10 : 20);
+    expectPoint(viewport.viewTarget, 100, 0);
     EXPECT_EQ(drawing->messages.texts.size(), degrees ? 1 : 0);
   }
 }

@@ -5,6 +5,7 @@
 
 #include <QStringList>
 #include <QTemporaryDir>
+#include <stdexcept>
 
 #include "host/core/RMessageHandler.h"
 #include "host/document/RDocument.h"
@@ -34,6 +35,13 @@ struct Imported {
     for (RObject::Id id : document.queryBlockEntities(document.getBlockId(block)))
       if (auto* e = dynamic_cast<const Entity*>(document.queryEntityDirect(id))) found << e;
     return found;
+  }
+  // The only one; the test fails where there is none, or more.
+  template <class Entity>
+  const Entity& only(const QString& block = "*Model_Space") const {
+    const QList<const Entity*> found = all<Entity>(block);
+    if (found.size() != 1) throw std::runtime_error("entities: " + std::to_string(found.size()));
+    return *found[0];
   }
 };
 

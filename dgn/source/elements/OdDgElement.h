@@ -2,7 +2,7 @@
 // class serves as the object that callers use and as the record that files hold:
 //
 //   class OdDgAcme : public OdDgGraphicsElement {
-//     ODDG_ELEMENT(OdDgAcme, OdDgGraphicsElement, 77, 0)  // element type and kind in files
+//     ODDG_ELEMENT(OdDgAcme, OdDgGraphicsElement, 77, 0)  // type and kind: OdDgElementTypes.h
 //     const OdGePoint3d& getOrigin() const { return origin_; }
 //     void setOrigin(const OdGePoint3d& p) { prepareWrite(); origin_ = p; }
 //     bool worldDrawOwn(OdGiWorldDraw& draw) const override;

@@ -6,7 +6,7 @@
 //     void fields(OdDgFiler& f) override { point(f, origin_), orientation_.fields(f, is3dForm()); }
 //     …
 //   };
-//   ODDG_2D_AND_3D(OdDgAcme, 77)         // OdDgAcme2d and OdDgAcme3d, element type 77
+//   ODDG_2D_AND_3D(OdDgAcme, 77)         // OdDgAcme2d and 3d; the type stands in odDgFormsOf()
 //   ODDG_DEFINE_2D_AND_3D(OdDgAcme)      // in the source
 //   ODDG_REGISTER_2D_AND_3D(OdDgAcme);   // in the family's registration function
 #pragma once

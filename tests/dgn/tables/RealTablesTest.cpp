@@ -71,6 +71,59 @@ TEST_F(RealTables, TheDimensionStyle) {
   EXPECT_EQ(style->getInfoDistanceD(), 5);
 }
 
+// Expected is what the bytes of the record say, read by hand. Its lengths are round in inches.
+TEST_F(RealTables, ADimensionStyleOfManySettings) {
+  REQUIRE_SAMPLE(path, "dgn/dimensions-and-tags.dgn");
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->readFile(path);
+  const auto style =
+      database->getDimStyleTable()->getAt(OdString("DIM0096")).open<OdDgDimStyleTableRecord>();
+  ASSERT_TRUE(style);
+  constexpr double kInch = 254;  // UORs
+  const double letter = style->getTextHeight();
+  const std::pair<double, double> inches[] = {
+      {letter, 7 / 64.0},
+      {style->getTextWidth(), 7 / 64.0 * 0.75},
+      {style->getDimensionLineSpacing(), 3 / 8.0},
+      {style->getCenterMarkSize(), 1 / 16.0},
+      {style->getExtensionOffset() * letter, 1 / 16.0},
+      {style->getExtensionExtend() * letter, 1 / 16.0},
+      {style->getTerminatorWidth() * letter, 1 / 16.0},
+      {style->getTerminatorHeight() * letter, 1 / 48.0},
+      {style->getTextGap() * letter, 1 / 6.0},
+  };
+  for (const auto& [length, expected] : inches) EXPECT_NEAR(length / kInch, expected, 1e-6);
+
+  constexpr uint32_t kByCell = 0xFFFFFFFE;
+  EXPECT_EQ(style->getTextStyleEntryId(), 2u);
+  EXPECT_EQ(style->getTextFont(), 516u);
+  EXPECT_EQ(style->getTextColor(), 132u);
+  EXPECT_TRUE(style->getUseTextColorFlag());
+  EXPECT_EQ(style->getDimensionColor(), kByCell);
+  EXPECT_EQ(style->getExtensionLineColor(), kByCell);
+  EXPECT_EQ(style->getTerminatorLineColor(), 0u);
+
+  EXPECT_EQ(style->getPrimaryAccuracy(), 4);
+  EXPECT_EQ(style->getSecondaryAccuracy(), 2);
+  EXPECT_EQ(style->getPrimaryFormat(), 7);
+  EXPECT_EQ(style->getFractionKind(), 1);
+  EXPECT_TRUE(style->getStackedFractionsFlag());
+  EXPECT_FALSE(style->getDecimalCommaFlag());
+  EXPECT_FALSE(style->getTolerancePresentFlag());
+  EXPECT_EQ(style->getPrimaryMasterUnit().label, "'");
+  EXPECT_EQ(style->getPrimarySubUnit().label, "\"");
+  EXPECT_EQ(style->getPrimarySubUnit().denominator, 254);
+
+  EXPECT_EQ(style->getArrowheadKind(), 2);
+  EXPECT_TRUE(style->getJoinExtensionLinesFlag());
+  EXPECT_TRUE(style->getExtensionLinesOnFlag());
+  EXPECT_TRUE(style->getLeaderOnFlag());
+  EXPECT_EQ(style->getSymbolName0(), "DIMTICK");
+  constexpr int kRadius = 11, kDiameter = 12;  // with "R" and a diameter sign before the value
+  EXPECT_EQ(style->getPrefixSymbol(kRadius), 2);
+  EXPECT_EQ(style->getPrefixSymbol(kDiameter), 1);
+}
+
 TEST_F(RealTables, TheLevelFilter) {
   REQUIRE_SAMPLE(path, "v8.dgn");
   const OdDgDatabasePtr database = OdDgDatabase::createObject();
