@@ -1,5 +1,5 @@
 // Explodes an element by drawing it: what it draws becomes lines, arcs, shapes, texts and meshes
-// that look the same.
+// that look the same. Splines stay splines.
 //
 //   OdGiDrawDgnElementForExplodeGeometry(*element).explode(into);
 #pragma once

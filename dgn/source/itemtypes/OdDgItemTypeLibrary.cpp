@@ -101,9 +101,13 @@ void Library::setDescription(const OdString& text) {
 
 // --- item types
 
+// Whoever gets one may change it without telling: a transaction keeps what it is now.
 OdDgItemTypePtr Library::getItemType(size_t index) const {
   const OdDgItemTypePtr type = schema_.itemTypes.getAt(index);
-  return type && !isEditable() ? OdDgItemTypePtr(type->clone()) : type;
+  if (type && !isEditable()) return type->clone();
+  if (type && isDatabaseResident())
+    database()->transactions().beforeWrite(const_cast<Library&>(*this), true);
+  return type;
 }
 
 void Library::setItemType(const OdDgItemTypePtr& type) {

@@ -13,8 +13,9 @@
 #include "dgn/source/tables/OdDgStoreWords.h"
 #include "dgn/source/tables/OdDgTagDefinitionXml.h"
 
-// It hands out its own item types, not copies. Looking for one that isn't there gives null; changes
-// that it refuses do nothing.
+// It hands out its own item types, not copies. What becomes of one is taken back with the
+// transaction that it was handed out in. Looking for one that isn't there gives null; changes that
+// the library refuses do nothing.
 class OdDgItemTypeLibrary : public OdDgElement {
   ODDG_ELEMENT(OdDgItemTypeLibrary, OdDgElement, OdDgType::kDgnStoreHeader,
                OdDgKind::kItemTypeLibrary)

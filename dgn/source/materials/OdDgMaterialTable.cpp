@@ -261,8 +261,15 @@ OdDgElementId OdDgMaterialTable::getAt(const OdString& name, bool getErased) con
   return own.isNull() && database() ? database()->materialPalettes().find(name) : own;
 }
 
+constexpr uint32_t kFirstEntryId = 2;
+
 void OdDgMaterialTable::prepareNewRecord(OdDgTableRecord& record) {
-  record.setEntryId(getFreeEntryId(2, UINT32_MAX));
+  record.setEntryId(getFreeEntryId(kFirstEntryId, UINT32_MAX));
+}
+
+void OdDgMaterialTable::onLoaded() {
+  uint32_t next = kFirstEntryId;
+  forEachRecord(kOdDgForWrite, [&next](Record& record) { record.setEntryId(next++); });
 }
 
 void OdDgMaterialTable::add(OdDgTableRecord* record) {

@@ -151,6 +151,7 @@ class OdDgMaterialTable : public OdDgTable {
   OdDgElementId getAt(const OdString& name, bool getErased = false) const;
   // A material of the same name is replaced and keeps its ids.
   void add(OdDgTableRecord* record) override;
+  void onLoaded() override;  // files don't keep the entry ids of materials
 
   // Adds the materials of a palette; one that isn't found, or none, adds nothing.
   void loadPalette(const OdString& fileName);

@@ -51,6 +51,7 @@ uint32_t OdDgModelTable::getLargestModelId() const {
 }
 
 void OdDgModelTable::add(OdDgModel* model, bool withViews) {
+  prepareWrite();
   if (!model) return;
   if (model->isDatabaseResident() && model->database() != database()) throw OdError(eWrongDatabase);
   if (model->isDatabaseResident())

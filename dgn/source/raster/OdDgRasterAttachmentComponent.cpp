@@ -29,7 +29,7 @@ void OdDgRasterAttachmentComponentGeo::fields(OdDgFiler& f) {
   f.real(scalarA_);
   f.real(scalarB_);
   f.point2d(pair_);
-  f.point3d(carried_);
+  f.kept(carried_);
   f.vector3d(u_);
   f.vector3d(v_);
 }

@@ -38,10 +38,11 @@ class OdDgRasterAttachmentComponentGeo : public OdDgRasterAttachmentComponent {
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
 
  private:
-  OdGePoint3d origin_, carried_;
+  OdGePoint3d origin_;
   OdGeVector3d u_{0.01, 0, 0}, v_{0, 0.01, 0};
   OdGePoint2d extent_, pair_{1, 1};
   double scalarA_ = 0, scalarB_ = 0;
+  uint8_t carried_[24] = {};
 };
 
 // Colours are 0x00BBGGRR.

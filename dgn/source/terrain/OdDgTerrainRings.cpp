@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 #include <optional>
+#include <set>
 #include <unordered_map>
 
 #include "kit/geometry/OdGePolygon.h"
@@ -47,10 +48,12 @@ bool isProper(const OdDgTerrainTriangle& t) {
   return a != b && b != c && c != a;
 }
 
-bool runsClockwise(const OdDgTerrainTriangle& t, const OdDgTerrainSurface& surface) {
+// Seen from above: counter-clockwise above 0, clockwise below 0, upright 0.
+int turnOf(const OdDgTerrainTriangle& t, const OdDgTerrainSurface& surface) {
   const OdGePoint3d& a = surface.at(t.vertices[0]);
   const OdGeVector3d along = surface.at(t.vertices[1]) - a, across = surface.at(t.vertices[2]) - a;
-  return along.x * across.y < along.y * across.x;
+  const double left = along.x * across.y, right = along.y * across.x;
+  return (left > right) - (left < right);
 }
 
 }  // namespace
@@ -58,7 +61,7 @@ bool runsClockwise(const OdDgTerrainTriangle& t, const OdDgTerrainSurface& surfa
 OdDgTerrainRings::OdDgTerrainRings(const OdDgTerrainSurface& surface) {
   std::vector<OdDgTerrainTriangle> triangles = surface.triangles;
   for (OdDgTerrainTriangle& t : triangles)
-    if (runsClockwise(t, surface)) std::swap(t.vertices[1], t.vertices[2]);
+    if (turnOf(t, surface) < 0) std::swap(t.vertices[1], t.vertices[2]);
   const uint32_t vertexCount = surface.vertexCount();
   std::vector<size_t> ends(vertexCount + 1);
   for (const OdDgTerrainTriangle& t : triangles)
@@ -130,6 +133,7 @@ OdDgTerrainRings::Place OdDgTerrainRings::behind(uint32_t vertex, uint32_t neigh
 std::vector<OdDgTerrainTriangle> OdDgTerrainRings::triangles(
     const OdDgTerrainSurface& surface) const {
   std::vector<OdDgTerrainTriangle> found, clockwise;
+  std::set<std::array<uint32_t, 3>> upright;  // which may have been found from behind already
   std::vector<bool> isUsed(neighbours_.size());
   for (uint32_t a = 0; a < ringCount(); ++a)
     for (Place toB = starts_[a]; toB < starts_[a + 1]; ++toB) {
@@ -143,8 +147,10 @@ std::vector<OdDgTerrainTriangle> OdDgTerrainRings::triangles(
       isUsed[toC] = isUsed[toA] = true;
 
       const OdDgTerrainTriangle triangle{{a, b, c}, true};
-      if (isProper(triangle))
-        (runsClockwise(triangle, surface) ? clockwise : found).push_back(triangle);
+      if (!isProper(triangle)) continue;
+      const int turn = turnOf(triangle, surface);
+      if (turn || upright.insert({a, std::min(b, c), std::max(b, c)}).second)
+        (turn < 0 ? clockwise : found).push_back(triangle);
     }
   // Some programs may store a surface upside down.
   return clockwise.size() > found.size() ? clockwise : found;

@@ -154,6 +154,7 @@ TEST_F(Materials, SurviveSavingWithAllThatOthersHaveAdded) {
       again->getMaterialTable()->getAt(OdString("Oak")).open<OdDgMaterialTableRecord>();
   ASSERT_TRUE(oak);
   EXPECT_EQ(oak->getPaletteName(), "Woods");
+  EXPECT_EQ(again->getMaterialTable()->getAt(2u), oak->elementId());
   const OdDgMaterialParameters& p = oak->parameters();
   EXPECT_EQ(oak->getDiffuse().color, OdCmColor::rgb(127, 63, 255));
   EXPECT_EQ(p.version, 4);
@@ -173,6 +174,7 @@ TEST_F(Materials, SurviveSavingWithAllThatOthersHaveAdded) {
   open->add(other);
   EXPECT_EQ(open->components()->ids().size(), 1u);
   EXPECT_EQ(open->getAt(OdString("Oak")).openElement(), other);
+  EXPECT_EQ(other->getEntryId(), 2u);
 }
 
 TEST_F(Materials, HaveTheirPictureInTheFirstOfTwoLayers) {
@@ -191,6 +193,15 @@ TEST_F(Materials, HaveTheirPictureInTheFirstOfTwoLayers) {
   EXPECT_EQ(map.projectionScale.x, 2);
   EXPECT_TRUE(map.getXmlText().contains("\"layer IMAGE gradient 1.jpg\""));
   EXPECT_TRUE(writeMaterialPalette({m}).contains(" pattern gradient 1.jpg\r\n"));
+}
+
+TEST_F(Materials, LinksBetweenMapsKeepTheirNumber) {
+  for (const char* number : {"0", "1", "2", "3", "12"}) {
+    OdDgMaterialParameters p;
+    const OdString link = odFormat("map_link=\"%s\"", number);
+    ASSERT_TRUE(readMaterialXml("<Material><Map Type=\"2\" " + link + "/></Material>", p));
+    EXPECT_TRUE(writeMaterialXml(p).contains(link)) << number;
+  }
 }
 
 TEST_F(Materials, PalettesAreWrittenAsTheyAreRead) {

@@ -1,7 +1,7 @@
 // Whole real designs are saved, cleaned and copied, and still show the same.
 #include <gtest/gtest.h>
 
-#include <QDir>
+#include <QDirIterator>
 #include <QTemporaryDir>
 
 #include "dgn/source/cells/OdDgSharedCell.h"
@@ -21,13 +21,13 @@ struct Silent : OdDgHostAppServices {
   void warning(const OdString& text) override { ADD_FAILURE() << text.toStdString(); }
 };
 
-struct RealDesigns : testing::TestWithParam<const char*> {
+struct RealDesigns : testing::TestWithParam<std::string> {
   DgnModule module;
   QTemporaryDir folder;
   OdDgDatabasePtr design;
 
   void SetUp() override {
-    const std::string name = std::string("dgn/") + GetParam() + ".dgn";
+    const std::string name = "dgn/" + GetParam() + ".dgn";
     REQUIRE_SAMPLE(sample, name.c_str());
     // Away from the files that it refers to: these would not be found from a saved one either.
     QFile::copy(sample, folder.filePath("sample.dgn"));
@@ -90,7 +90,9 @@ struct RealDesigns : testing::TestWithParam<const char*> {
   }
 };
 
-TEST_P(RealDesigns, AreSavedWithTheRecordsTheyHave) {
+struct AllRealDesigns : RealDesigns {};
+
+TEST_P(AllRealDesigns, AreSavedWithTheRecordsTheyHave) {
   const OdDgDatabasePtr once = throughFile(*design);
   const auto before = elementsOf(*design), after = elementsOf(*once);
   EXPECT_EQ(after.size(), before.size());
@@ -148,7 +150,7 @@ TEST_P(RealCells, ShowTheSameWithScaledCellDefinitions) {
 struct RealProjects : RealDesigns {};
 
 TEST_P(RealProjects, ShowTheSameThroughTheirReferencesWithoutWhatIsUnused) {
-  const QFileInfo sample(samplePath(QString("dgn/%1.dgn").arg(GetParam())));
+  const QFileInfo sample(samplePath(QString("dgn/%1.dgn").arg(GetParam().data())));
   for (const QFileInfo& file : sample.dir().entryInfoList(QDir::Files))
     QFile::copy(file.filePath(), folder.filePath(file.fileName()));
   const auto referencesOf = [](OdDgDatabase& database) {
@@ -167,10 +169,24 @@ TEST_P(RealProjects, ShowTheSameThroughTheirReferencesWithoutWhatIsUnused) {
   expectSame(before, referencesOf(*throughFile(*design)));
 }
 
+// Whatever lies among the samples, but for what can't be opened and what is saved in another form.
+std::vector<std::string> allDesigns() {
+  std::vector<std::string> names{"../v8"};
+  const QString any = samplePath("dgn/solids.dgn");
+  if (any.isEmpty()) return names;  // and the test tells that there are none
+  const QDir folder = QFileInfo(any).dir();
+  QDirIterator it(folder.path(), {"*.dgn"}, QDir::Files, QDirIterator::Subdirectories);
+  while (it.hasNext()) {
+    const QString name = folder.relativeFilePath(it.next()).chopped(4);
+    if (name != "protected" && !name.startsWith("v7")) names.push_back(name.toStdString());
+  }
+  return names;
+}
+INSTANTIATE_TEST_SUITE_P(Samples, AllRealDesigns, testing::ValuesIn(allDesigns()));
 INSTANTIATE_TEST_SUITE_P(Samples, RealProjects,
                          testing::Values("detail/sheet", "detail/BSI700-C0301-RRCarContainment",
                                          "station/Master"));
-const char* const kSingle[] = {"campus-3d",
+const std::string kSingle[] = {"campus-3d",
                                "complex-elements",
                                "dimension-odd-style",
                                "dimension-own-text",
@@ -194,7 +210,7 @@ const char* const kSingle[] = {"campus-3d",
                                "terrains",
                                "text-nodes",
                                "three-models"};
-const char* const kOfProjects[] = {"detail/BSI700-C0301-RRCarContainment",
+const std::string kOfProjects[] = {"detail/BSI700-C0301-RRCarContainment",
                                    "detail/E-border",
                                    "detail/sheet",
                                    "station/Alignment",

@@ -239,6 +239,12 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        3,
        "XAttributes of element",
        2},
+      {"a record that nothing needs",  // and which is saved as it is
+       {},
+       [](OdDgOle2Storage& root) { root.openStream("Dgn~Mf")->write("damaged", 7); },
+       1500,
+       3,
+       nullptr},
   };
   for (const Damage& damage : kDamages) {
     Bytes file = good;

@@ -103,6 +103,16 @@ TEST_F(ItemTypes, ANewLibraryAndAnItemOfItSurviveAFile) {
   EXPECT_EQ(read.getPropertyInstance(2).getValue().getComplexProperty().at(0).getName(), "Height");
 }
 
+TEST_F(ItemTypes, AnAbortedTransactionTakesBackWhatBecameOfThem) {
+  const auto library = named<OdDgItemTypeLibrary>("Furniture");
+  library->addItemType(named<OdDgItemType>("Door"));
+  database->getTagDefinitionSetTable()->add(library);
+  database->startTransaction();
+  library->getItemType(0)->setName("Gate");
+  database->abortTransaction();
+  EXPECT_EQ(library->getItemType(0)->getName(), "Door");
+}
+
 TEST_F(ItemTypes, TypesAndPropertiesKeepTheirNamesApart) {
   const auto door = named<OdDgItemType>("Door");
   for (const char* name : {"Width", "Height", "Width"}) door->addProperty(property(name));

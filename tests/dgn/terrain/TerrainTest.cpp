@@ -323,6 +323,14 @@ TEST_F(Terrain, TheOutsideOfThreeSidesIsNoTriangle) {
   }
 }
 
+TEST_F(Terrain, AnUprightTriangleComesBackOnce) {
+  const auto control = addTerrain(*model, 1, pit)->openControl(kOdDgForWrite);
+  control->setVertices({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {9, 0, 0}, {9, 4, 0}, {9, 0, 5}});
+  control->addTriangle({{0, 1, 2}});
+  control->addTriangle({{3, 4, 5}});
+  EXPECT_EQ(saveAndOpen(*database).at(0)->openControl()->getTriangleCount(), 2u);
+}
+
 TEST_F(Terrain, DamagedLinksCostTheirTrianglesAndAreTold) {
   addTerrain(*model, 2, pit)->openControl(kOdDgForWrite)->setName("Quarry");
   const auto control = saveAndOpen(*database).at(0)->openControl(kOdDgForWrite);
