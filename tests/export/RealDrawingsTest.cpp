@@ -18,6 +18,7 @@ namespace {
 struct Case {
   const char *sample, *filter;
 };
+void PrintTo(const Case& c, std::ostream* out) { *out << c.sample << " as " << c.filter; }
 class RealDrawings : public testing::Test {
  protected:
   void saveAndOpen(RDocument& document, const char* filter, RDocument& again) {
