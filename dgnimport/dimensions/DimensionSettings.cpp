@@ -246,8 +246,10 @@ OdString textInTwoUnits(const DimensionSegment& s, double length, const OdDbDimV
                         mode != Text::kMasterLabelDashSubLabel))
     return {};
   const OdString shown = escapeMText(text.format(length));
-  return shown == odDbLengthText({}, length, {}, vars) ? OdString()
-                                                       : shown + odDbFormatTolerance(vars);
+  // A blank between thousands isn't worth a number that no longer follows its dimension.
+  const auto isSame = [](OdString a, OdString b) { return a.remove(' ') == b.remove(' '); };
+  return isSame(shown, odDbLengthText({}, length, {}, vars)) ? OdString()
+                                                             : shown + odDbFormatTolerance(vars);
 }
 
 }  // namespace
