@@ -62,11 +62,12 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   vars = database->header();  // which has the document's settings by now
   vars.DIMTXSTY = textStyle;
   vars.DIMTAD = 1;
+  vars.DIMTIH = getDocument().getKnownVariable(KV::DIMTIH, false).toBool();
   vars.DIMPOST = OdString();
   // The labels are complete, and nobody hid a line.
-  for (auto off : {&OdDbDimVars::DIMSAH, &OdDbDimVars::DIMTIH, &OdDbDimVars::DIMTOL,
-                   &OdDbDimVars::DIMLIM, &OdDbDimVars::DIMALT, &OdDbDimVars::DIMSE1,
-                   &OdDbDimVars::DIMSE2, &OdDbDimVars::DIMSD1, &OdDbDimVars::DIMSD2})
+  for (auto off :
+       {&OdDbDimVars::DIMSAH, &OdDbDimVars::DIMTOL, &OdDbDimVars::DIMLIM, &OdDbDimVars::DIMALT,
+        &OdDbDimVars::DIMSE1, &OdDbDimVars::DIMSE2, &OdDbDimVars::DIMSD1, &OdDbDimVars::DIMSD2})
     vars.*off = false;
   return id;
 }

@@ -9,6 +9,8 @@
 #include "dgnimport/dimensions/DimensionNumbers.h"
 #include "dgnimport/dimensions/DimensionTexts.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDimensionText.h"
+#include "kit/database/OdDbMText.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -230,6 +232,26 @@ bool isTextUnplaced(const DimensionSegment& s) {
          std::fabs(point.offset2) <= kGeTol;
 }
 
+// A length in two units, "1m 460mm", which no variables of a drawing tell; else nothing.
+OdString textInTwoUnits(const DimensionSegment& s, double length, const OdDbDimVars& vars) {
+  enum { kEngineering = 3, kArchitectural = 4 };
+  if (s.dimension.showsAngle() || vars.DIMALT || vars.DIMLUNIT == kEngineering ||
+      vars.DIMLUNIT == kArchitectural)
+    return {};
+  using Text = OdDgDimLinearTextData;
+  const OdDgDimValueText text(s.dimension, s.measure.textPoint, OdDgDimTextDraw::kLinear);
+  const int mode = text.settingsOf(length, false).formatMode;
+  const bool isInSubUnits = vars.DIMMZF == 1;
+  if (!isInSubUnits || (mode != Text::kMasterLabelSubLabel && mode != Text::kMasterDashSub &&
+                        mode != Text::kMasterLabelDashSubLabel))
+    return {};
+  const OdString shown = escapeMText(text.format(length));
+  // A blank between thousands isn't worth a number that no longer follows its dimension.
+  const auto isSame = [](OdString a, OdString b) { return a.remove(' ') == b.remove(' '); };
+  return isSame(shown, odDbLengthText({}, length, {}, vars)) ? OdString()
+                                                             : shown + odDbFormatTolerance(vars);
+}
+
 }  // namespace
 
 void applyDgnDimensionVars(const DimensionSegment& s, std::optional<double> length,
@@ -255,8 +277,10 @@ void applyDgnDimensionSettings(const DimensionSegment& s, OdDbDimension& entity)
   OdDbDatabase& drawing = *entity.database();
   OdDbDimVars vars = entity.dimVars();
   applyDgnDimensionVars(s, entity.measurement(), drawing, vars);
-  entity.setDimensionText(
-      buildDimensionText(s.dimension, s.measure.textPoint, vars.DIMTXSTY, vars.DIMCLRT));
+  OdString text = buildDimensionText(s.dimension, s.measure.textPoint, vars.DIMTXSTY, vars.DIMCLRT);
+  if (const OdString number = textInTwoUnits(s, entity.measurement(), vars); !number.isEmpty())
+    text = text.isEmpty() ? number : text.replace("<>", number);
+  entity.setDimensionText(text);
   entity.setDimVars(vars);
 
   const uint32_t forced = s.dimension.getFlag(kDimFitOverride);

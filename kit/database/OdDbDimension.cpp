@@ -163,6 +163,11 @@ OdResult OdDbDimension::explode(std::vector<OdDbEntityPtr>& into) const {
 
 // --- the kinds
 
+// In the plane that it is drawn in; the points may lie at other heights.
+double OdDbAlignedDimension::measurement() const {
+  return normal().cross(xLine2_ - xLine1_).length();
+}
+
 void OdDbAlignedDimension::fields(OdDbFields& f) {
   dimensionFields(f);
   f.subclass("AcDbAlignedDimension");

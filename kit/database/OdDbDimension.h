@@ -100,7 +100,7 @@ class OdDbAlignedDimension : public OdDbDimension {
   void setDimLinePoint(const OdGePoint3d& p) { definition_ = p; }
   double oblique() const { return oblique_; }
   void setOblique(double angle) { oblique_ = angle; }
-  double measurement() const override { return xLine1_.distanceTo(xLine2_); }
+  double measurement() const override;
   void fields(OdDbFields& f) override;
 
  protected:

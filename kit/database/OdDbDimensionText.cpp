@@ -30,6 +30,12 @@ OdString decimal(double value, int places, int zeros, const OdDbDimVars& v) {
   return s.replace('.', QChar(v.DIMDSEP ? v.DIMDSEP : '.'));
 }
 
+// Fractions, tolerances and limits may be smaller than the rest.
+OdString inSmallLetters(const OdString& text, const OdDbDimVars& v) {
+  return v.DIMTFAC > 0 && v.DIMTFAC != 1 ? QStringLiteral("{\\H%1x;%2}").arg(v.DIMTFAC).arg(text)
+                                         : text;
+}
+
 // Its two numbers stand one above the other, with a level or a slanting line between them, or in
 // the line of the text. A whole 0 before them is shown on demand.
 OdString fraction(double value, int places, bool withZero, const OdDbDimVars& v) {
@@ -44,11 +50,8 @@ OdString fraction(double value, int places, bool withZero, const OdDbDimVars& v)
   const OdString before = whole || withZero ? QString::number(whole) : OdString();
   if (v.DIMFRAC != kLevel && v.DIMFRAC != kSlanting)
     return QStringLiteral("%1 %2/%3").arg(before).arg(above).arg(below).trimmed();
-  return before + QStringLiteral("{\\H%1x;\\S%2%3%4;}")
-                      .arg(v.DIMTFAC)
-                      .arg(above)
-                      .arg(v.DIMFRAC == kLevel ? '/' : '#')
-                      .arg(below);
+  const char line = v.DIMFRAC == kLevel ? '/' : '#';
+  return before + inSmallLetters(QStringLiteral("\\S%1%2%3;").arg(above).arg(line).arg(below), v);
 }
 
 // Zeros say which parts are shown though they are nothing: both for 1, feet for 2, inches for 3.
@@ -123,14 +126,41 @@ OdString secondLength(double length, const OdDbDimVars& v) {
   return '[' + inWords(odDbFormatLength(length, other), v.DIMAPOST, place) + ']';
 }
 
+OdString angleAlone(double angle, const OdDbDimVars& v, int places) {
+  enum { kMinutesAndSeconds = 1, kGradians, kRadians };
+  places = qBound(0, places, 8);
+  switch (v.DIMAUNIT) {
+    case kMinutesAndSeconds:
+      return minutesAndSeconds(angle * 180 / kPi, places, v);
+    case kGradians:
+      return decimal(angle * 200 / kPi, places, v.DIMAZIN, v) + 'g';
+    case kRadians:
+      return decimal(angle, places, v.DIMAZIN, v) + 'r';
+    default:
+      return decimal(angle * 180 / kPi, places, v.DIMAZIN, v) + "%%d";
+  }
+}
+
+OdString limits(const OdString& upper, const OdString& lower, const OdDbDimVars& v) {
+  return inSmallLetters(QStringLiteral("\\S%1^%2;").arg(upper, lower), v);
+}
+
+// In degrees, whatever the unit.
+double angleOf(double tolerance) { return tolerance * kPi / 180; }
+
 }  // namespace
 
-OdString odDbFormatTolerance(const OdDbDimVars& v) {
+OdString odDbFormatTolerance(const OdDbDimVars& v, bool isAngle) {
   if (!v.DIMTOL || v.DIMLIM) return {};
-  const auto tolerance = [&](double t) { return length(t, v, v.DIMTDEC, v.DIMTZIN); };
-  return v.DIMTP == v.DIMTM
-             ? "%%p" + tolerance(v.DIMTP)
-             : QStringLiteral("\\S+%1^-%2;").arg(tolerance(v.DIMTP), tolerance(v.DIMTM));
+  const auto tolerance = [&](double t) {
+    return isAngle ? angleAlone(angleOf(t), v, v.DIMTDEC) : length(t, v, v.DIMTDEC, v.DIMTZIN);
+  };
+  if (v.DIMTP == v.DIMTM) return inSmallLetters("%%p" + tolerance(v.DIMTP), v);
+  // Both may lie on one side. The lower one has its sign turned, a zero too.
+  const auto withSign = [&](double t) {
+    return (std::signbit(t) ? '-' : '+') + tolerance(std::fabs(t));
+  };
+  return inSmallLetters(QStringLiteral("\\S%1^%2;").arg(withSign(v.DIMTP), withSign(-v.DIMTM)), v);
 }
 
 double odDbRoundingOf(double length, const OdDbDimVars& v) {
@@ -145,25 +175,17 @@ OdString odDbFormatLength(double value, const OdDbDimVars& v) {
   value *= std::fabs(v.DIMLFAC);
   if (v.DIMRND > 0) value = inSteps(value, v.DIMRND) * v.DIMRND;
   if (v.DIMLIM)
-    return QStringLiteral("\\S%1^%2;")
-        .arg(length(value + v.DIMTP, v, v.DIMDEC, v.DIMZIN),
-             length(value - v.DIMTM, v, v.DIMDEC, v.DIMZIN));
+    return limits(length(value + v.DIMTP, v, v.DIMDEC, v.DIMZIN),
+                  length(value - v.DIMTM, v, v.DIMDEC, v.DIMZIN), v);
   return length(value, v, v.DIMDEC, v.DIMZIN) + odDbFormatTolerance(v);
 }
 
 OdString odDbFormatAngle(double angle, const OdDbDimVars& v) {
-  enum { kMinutesAndSeconds = 1, kGradians, kRadians };
-  const int places = qBound(0, v.DIMADEC >= 0 ? v.DIMADEC : v.DIMDEC, 8);
-  switch (v.DIMAUNIT) {
-    case kMinutesAndSeconds:
-      return minutesAndSeconds(angle * 180 / kPi, places, v);
-    case kGradians:
-      return decimal(angle * 200 / kPi, places, v.DIMAZIN, v) + 'g';
-    case kRadians:
-      return decimal(angle, places, v.DIMAZIN, v) + 'r';
-    default:
-      return decimal(angle * 180 / kPi, places, v.DIMAZIN, v) + "%%d";
-  }
+  const int places = v.DIMADEC >= 0 ? v.DIMADEC : v.DIMDEC;
+  if (v.DIMLIM)
+    return limits(angleAlone(angle + angleOf(v.DIMTP), v, places),
+                  angleAlone(angle - angleOf(v.DIMTM), v, places), v);
+  return angleAlone(angle, v, places) + odDbFormatTolerance(v, true);
 }
 
 OdString odDbWithStyleWords(const OdString& words, const OdDbDimVars& vars) {

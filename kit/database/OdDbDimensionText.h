@@ -4,13 +4,13 @@
 
 #include "kit/database/OdDbHeader.h"
 
-// A length or an angle in its unit: "12'-0 5/8\"", "45%%d".
-OdString odDbFormatLength(double length, const OdDbDimVars& vars);  // with its tolerance
+// A length or an angle in its unit, with its tolerance: "12'-0 5/8\"", "45%%d".
+OdString odDbFormatLength(double length, const OdDbDimVars& vars);
 OdString odDbFormatAngle(double angle, const OdDbDimVars& vars);
 // How far from the truth it is when it is written.
 double odDbRoundingOf(double length, const OdDbDimVars& vars);
-// What follows a length for its tolerance; mostly nothing.
-OdString odDbFormatTolerance(const OdDbDimVars& vars);
+// What follows a length or an angle for its tolerance; mostly nothing.
+OdString odDbFormatTolerance(const OdDbDimVars& vars, bool isAngle = false);
 
 // All that a dimension says. In its own words "<>" stands for the measured value, with the words of
 // the style, and "[]" for the same in the second unit; no words stand for "<>". The sign is that of

@@ -44,7 +44,7 @@ const char* signOf(const OdDbDimension& dimension) {
 // The host has one set of settings for all dimensions. What one of them has of its own to say
 // besides the value goes into its label.
 QString labelOfLength(const RDwgImporter& importer, const OdDbDimension& dimension,
-                      const QString& typed, OdDbDimVars own) {
+                      const QString& typed, OdDbDimVars own, bool isMeasuredAlike) {
   const auto known = [&](KV::KnownVariable v) {
     return importer.getDocument().getKnownVariable(v);
   };
@@ -67,30 +67,46 @@ QString labelOfLength(const RDwgImporter& importer, const OdDbDimension& dimensi
       !sign.isEmpty() && own.DIMPOST.indexOf("<>") > 0 && !own.DIMPOST.startsWith(sign + "<>");
   const bool hasOtherSecond =
       label.contains("[]") && !RMath::fuzzyCompare(own.DIMALTF, known(KV::DIMALTF).toDouble());
-  const double length = dimension.measurement();
-  const bool isCoarser =
-      odDbRoundingOf(length, usual) > odDbRoundingOf(length, own) + 1e-9 * length;
-  // The number itself, where the host would write another one: it also measures only what is seen
-  // from above, and nothing of a height.
-  if (rdwgIsTilted(dimension) || own.DIMLIM || hasOtherSign || hasOtherSecond ||
-      inFeet(usual.DIMLUNIT) != inFeet(own.DIMLUNIT) || isCoarser)
+  const double length = dimension.measurement(), negligible = 1e-9 * length;
+  const double rounding = odDbRoundingOf(length, own),
+               usualRounding = odDbRoundingOf(length, usual);
+  const bool isCoarser = usualRounding > rounding + negligible;
+  const bool isRounded =
+      own.DIMRND > 0 && own.DIMRND != usual.DIMRND && rounding > usualRounding + negligible;
+  // The number itself, where the host would write another one.
+  if (!isMeasuredAlike || own.DIMLIM || hasOtherSign || hasOtherSecond ||
+      inFeet(usual.DIMLUNIT) != inFeet(own.DIMLUNIT) || isCoarser || isRounded)
     return odDbLengthText(typed, length, sign, own);
   label.replace("<>", "<>" + odDbFormatTolerance(own));
   return label == odDbWithStyleWords({}, usual) ? QString() : label;
 }
 
 QString labelOfAngle(const RDwgImporter& importer, const OdDbDimension& dimension,
-                     const QString& typed, OdDbDimVars own) {
-  const QString label = odDbAngleText(typed, dimension.measurement(), own);
-  if (rdwgIsTilted(dimension)) return label;
+                     const QString& typed, OdDbDimVars own, bool isMeasuredAlike) {
+  const auto known = [&](KV::KnownVariable v) {
+    return importer.getDocument().getKnownVariable(v).toInt();
+  };
+  const double angle = dimension.measurement();
+  const QString label = odDbAngleText(typed, angle, own);
+  if (!isMeasuredAlike || own.DIMLIM || own.DIMAUNIT != known(KV::DIMAUNIT)) return label;
+  const QString tolerance = odDbFormatTolerance(own, true);
   constexpr int kNoZerosAtEnd = 2;
   own.DIMAZIN = kNoZerosAtEnd;
   OdDbDimVars usual = own;
-  usual.DIMADEC = importer.getDocument().getKnownVariable(KV::DIMADEC).toInt();
-  const double angle = dimension.measurement();
+  usual.DIMADEC = known(KV::DIMADEC);
   const bool isCoarser =
       usual.DIMADEC < own.DIMADEC && odDbFormatAngle(angle, usual) != odDbFormatAngle(angle, own);
-  return isCoarser ? label : typed;
+  if (isCoarser) return label;
+  return tolerance.isEmpty()
+             ? typed
+             : (typed.isEmpty() ? "<>" : QString(typed)).replace("<>", "<>" + tolerance);
+}
+
+// The host measures what is seen from above and along the axes.
+bool isMeasuredAlike(const OdDbDimension& dimension, const RDimensionData& data) {
+  constexpr double kNegligible = 1e-6;
+  const double measured = dimension.measurement();
+  return std::fabs(data.getMeasuredValue() - measured) <= kNegligible * measured;
 }
 
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
@@ -101,8 +117,8 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   OdDbDimVars style = odDbDrawnDimVars(dimension);
   style.DIMLFAC = linearFactorOf(importer, style);
   if (!version2)
-    label = (odDbMeasuresAngle(dimension) ? labelOfAngle : labelOfLength)(importer, dimension,
-                                                                          label, style);
+    label = (odDbMeasuresAngle(dimension) ? labelOfAngle : labelOfLength)(
+        importer, dimension, label, style, isMeasuredAlike(dimension, data));
   QString upper, lower;
   importer.fixDimensionLabel(label, upper, lower);
   data.setText(label);
@@ -172,9 +188,26 @@ struct RDwgDimAngularImporter {
   }
 };
 
+// The host knows neither lengths of arcs, radii with a jog nor angles beyond 180 degrees: what they
+// show arrives in their place.
+template <class Dimension>
+struct DrawnDimensionImporter {
+  static void import(RDwgImporter& importer, const Dimension& dimension) {
+    std::vector<OdDbEntityPtr> pieces;
+    if (dimension.explode(pieces) != eOk) return rdwgDrop(importer, dimension);
+    for (const OdDbEntityPtr& piece : pieces)
+      // Definition points are never plotted. A dimension in here is damage, and may be this very
+      // one.
+      if (!odEqualNoCase(piece->layer(), "Defpoints") && !piece->isKindOf(OdDbDimension::rxClass()))
+        importer.importSubEntity(*piece, dimension);
+  }
+};
+
 // Two lines that both begin in the vertex.
 struct RDwgDimAngular3PImporter {
   static void import(RDwgImporter& importer, const OdDb3PointAngularDimension& dimension) {
+    if (dimension.measurement() > kPi && !dimension.dimBlockId().isNull())
+      return DrawnDimensionImporter<OdDb3PointAngularDimension>::import(importer, dimension);
     RDimAngularData data(&importer.getDocument());
     data.setExtensionLine1Start(importer.toRVector(dimension.centerPoint()));
     data.setExtensionLine2Start(importer.toRVector(dimension.centerPoint()));
@@ -212,25 +245,6 @@ struct RDwgDimRadialImporter {
     data.setChordPoint(importer.toRVector(dimension.chordPoint()));
     addDimension<RDimRadialEntity>(importer, dimension, data);
   }
-};
-
-// The host knows no lengths of arcs: what they show arrives in their place.
-struct RDwgDimArcImporter {
-  static void import(RDwgImporter& importer, const OdDbArcDimension& dimension) {
-    std::vector<OdDbEntityPtr> pieces;
-    if (dimension.explode(pieces) != eOk) return rdwgDrop(importer, dimension);
-    for (const OdDbEntityPtr& piece : pieces)
-      // Definition points are never plotted. A dimension in here is damage, and may be this very
-      // one.
-      if (!odEqualNoCase(piece->layer(), "Defpoints") && !piece->isKindOf(OdDbDimension::rxClass()))
-        importer.importSubEntity(*piece, dimension);
-  }
-};
-
-// Kinds that the host doesn't know, though the class they derive from arrives.
-template <class Entity>
-struct NoImporter {
-  static void import(RDwgImporter& importer, const Entity& entity) { rdwgDrop(importer, entity); }
 };
 
 struct RDwgLeaderImporter {
@@ -315,11 +329,12 @@ RDwgEntityImportList rdwgDimensionImports() {
           rdwgEntityImport<OdDbRotatedDimension, RDwgDimRotatedImporter>(),
           rdwgEntityImport<OdDb2LineAngularDimension, RDwgDimAngularImporter>(),
           rdwgEntityImport<OdDb3PointAngularDimension, RDwgDimAngular3PImporter>(),
-          rdwgEntityImport<OdDbArcDimension, RDwgDimArcImporter>(),
+          rdwgEntityImport<OdDbArcDimension, DrawnDimensionImporter<OdDbArcDimension>>(),
           rdwgEntityImport<OdDbOrdinateDimension, RDwgDimOrdinateImporter>(),
           rdwgEntityImport<OdDbDiametricDimension, RDwgDimDiametricImporter>(),
           rdwgEntityImport<OdDbRadialDimension, RDwgDimRadialImporter>(),
-          rdwgEntityImport<OdDbRadialDimensionLarge, NoImporter<OdDbRadialDimensionLarge>>(),
+          rdwgEntityImport<OdDbRadialDimensionLarge,
+                           DrawnDimensionImporter<OdDbRadialDimensionLarge>>(),
           rdwgEntityImport<OdDbLeader, RDwgLeaderImporter>(),
           rdwgEntityImport<OdDbMLeader, RDwgMLeaderImporter>()};
 }

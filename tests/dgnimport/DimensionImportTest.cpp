@@ -271,7 +271,7 @@ TEST_F(DimensionImport, StylesLookAsTheirDimensionsDo) {
   EXPECT_GT(count, 0);
 }
 
-// Whoever draws the dimension anew writes the same number. The design's picture may part it.
+// Whoever draws the dimension anew writes the same number.
 TEST_F(DimensionImport, NumbersKeepTheirValueInWhateverUnitsTheyAreWritten) {
   enum { kMetre = 20, kMillimetre = 40, kFoot = 130, kInch = 140 };
   enum { kBothUnits = 1, kLabels = 2, kDash = 4 };
@@ -283,7 +283,7 @@ TEST_F(DimensionImport, NumbersKeepTheirValueInWhateverUnitsTheyAreWritten) {
     double length;  // in millimetres
     const char *shown, *drawnAnew;
   } cases[] = {
-      {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 1460, "1m 460mm", "1460mm"},
+      {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 1460, "1m 460mm", "1m 460mm"},
       {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 35, "35mm", "35mm"},
       {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 5000.2, "5m 0mm", "5m"},
       {kMetre, kMillimetre, kBothUnits | kLabels, true, 0, 1460, "1460mm", "1460mm"},

@@ -327,6 +327,16 @@ TEST_F(Exporter, DimensionsKeepTheirLabelsOpen) {
   EXPECT_EQ(dimension->dimensionStyle().get<OdDbSymbolTableRecord>()->getName(), "KELMODimStyle");
 }
 
+TEST_F(Exporter, HorizontalLabelsStayHorizontal) {
+  for (const bool isHorizontal : {false, true}) {
+    if (isHorizontal) document.setKnownVariable(KV::DIMTIH, true);
+    ASSERT_TRUE(save());
+    const OdDbDatabasePtr drawing = savedDrawing();
+    const OdDbObjectId style = drawing->table(OdDbFields::kDimStyles)->getAt("KELMODimStyle");
+    EXPECT_EQ(style.get<OdDbDimStyleTableRecord>()->vars.DIMTIH, isHorizontal);
+  }
+}
+
 // Other programs draw strokes of a size twice as long as those of a block.
 TEST_F(Exporter, StrokesKeepTheirLength) {
   document.setKnownVariable(KV::DIMASZ, 2.5);

@@ -1,5 +1,6 @@
 // Dimensions and leaders with settings of their own, for a host that has one set for all.
 #include "host/entities/RDimensionEntity.h"
+#include "host/entities/RShapeEntities.h"
 #include "tests/plugin/Import.h"
 
 namespace {
@@ -46,8 +47,14 @@ TEST(DimensionImport, WhatOneOfThemAloneSaysIsInItsLabel) {
       {{"3 1000 <> mm"}, "about <>", "about <> mm", "about 12 mm"},
       {{"170 1070 1", "143 1040 25.4"}, "", "<> []", "12 [304.80]"},
       {{"71 1070 1", "47 1040 0.5", "48 1040 0.5", "272 1070 1"}, "", "<>%%p0.5", u8"12±0.5"},
+      // Both tolerances may lie on one side.
+      {{"71 1070 1", "47 1040 2", "48 1040 -1", "272 1070 0", "146 1040 0.5"},
+       "",
+       "<>{\\H0.5x;\\S+2^+1;}",
+       "12{\\H0.5x;\\S+2^+1;}"},
       // The number itself where the host's would be coarser, or read as something else.
       {{"144 1040 0.3", "271 1070 1"}, "", "3.6", "3.6"},
+      {{"45 1040 5"}, "", "10", "10"},
       {{"277 1070 4"}, "<> wide", "1' wide", "1' wide"},
   };
   QString all;
@@ -72,6 +79,30 @@ TEST(DimensionImport, AnglesHaveTheDecimalsOfAngles) {
   for (const RDimAngularEntity* d : imported->all<RDimAngularEntity>())
     shown << d->getData().getMeasurement();
   EXPECT_EQ(shown, (QStringList{u8"36.9°", u8"36.9°", u8"36.870°", u8"36.9°"}));
+}
+
+// The host measures along the axes, has one unit for angles and draws none beyond 180 degrees.
+TEST(DimensionImport, WhatTheHostWouldMeasureOtherwiseStays) {
+  const QString ordinate =
+      "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n10 0\n20 0\n70 70\n51 -90\n"
+      "100 AcDbOrdinateDimension\n13 7\n23 3\n14 7\n24 9\n";
+  const QString angle =
+      "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n2 %1\n10 -4\n20 -4\n70 5\n"
+      "100 AcDb3PointAngularDimension\n13 4\n23 0\n14 0\n24 4\n15 0\n25 0\n"
+      "1001 ACAD\n1000 DSTYLE\n1002 {\n%2 1002 }\n";
+  const QString jogged =
+      "0 LARGE_RADIAL_DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n2 Drawn\n10 0\n20 0\n"
+      "70 9\n100 AcDbRadialDimensionLarge\n15 50\n25 0\n13 9\n23 0\n14 20\n24 0\n40 3\n";
+  const QString picture =
+      "0 BLOCK\n8 0\n2 Drawn\n10 0\n20 0\n0 ARC\n8 0\n10 0\n20 0\n40 5\n50 90\n51 360\n"
+      "0 ENDBLK\n8 0\n";
+  const auto imported = drawing(
+      ordinate + angle.arg("", "1070 275\n1070 2\n") + angle.arg("Drawn", "") + jogged, picture);
+  ASSERT_EQ(imported->all<RDimOrdinateEntity>().size(), 1);
+  EXPECT_EQ(imported->all<RDimOrdinateEntity>()[0]->getData().getText(), "3.0000");
+  ASSERT_EQ(imported->all<RDimAngularEntity>().size(), 1);
+  EXPECT_EQ(imported->all<RDimAngularEntity>()[0]->getData().getText(), "300g");
+  EXPECT_EQ(imported->all<RArcEntity>().size(), 2);
 }
 
 TEST(DimensionImport, ColoursOfStylesAreSeen) {

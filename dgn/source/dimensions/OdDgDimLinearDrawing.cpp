@@ -167,11 +167,15 @@ void Linear::drawStacked() {
   for (int i = 1; i < d.dimension.getPointsCount(); ++i) {
     const OdDgDimTextDraw text = textBetween(0, i);
     drawSegment({i, 0, 0, offset}, text);
-    double step = isAutomatic ? std::fabs(g.textMargin) + 2 * d.textInfo.textHeight : g.stackOffset;
-    if (isAutomatic && isHorizontal) {
-      const OdGeVector3d along = d.dimension.getPosition(i) - d.dimension.getPosition(0);
-      step = std::max(step, std::sin(foldedAngle(along, reading.x)) *
-                                (2 * g.textMargin + text.getTextLength()));
+    double step = g.stackOffset;
+    if (isAutomatic) {
+      // Horizontal texts lie across the lines, and need room for their length there.
+      const double textHeight = d.textInfo.textHeight;
+      step = std::fabs(g.textMargin) + textHeight * (isHorizontal ? 1.5 : 1);
+      if (isHorizontal)
+        step = std::max(step, std::sin(foldedAngle(flat(i) - flat(0), reading.x)) *
+                                  (2 * g.textMargin + text.getTextLength()));
+      step += textHeight;
     }
     if (isAutomatic && text.isDoubleUnit()) {
       const bool isFramed =

@@ -154,6 +154,28 @@ TEST_F(DimensionDrawings, StackedLinesStartAtTheFirstPoint) {
   }
 }
 
+// Beside each other for their height, above each other for their length, and once more their
+// height.
+TEST_F(DimensionDrawings, StackedLinesLeaveRoomForHorizontalTexts) {
+  for (const bool isUpright : {false, true}) {
+    const Points points = isUpright ? Points{{0, 0, 0}, {0, 20, 0}, {0, 40, 7}}
+                                    : Points{{0, 0, 0}, {20, 0, 7}, {40, 0, 0}};
+    const OdDgDimensionPtr d = dimension(OdDgDimension::kStackedLocation, points, 2);
+    if (isUpright) d->setRotation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
+    OdDgDimGeometry g = d->getGeometry();
+    g.stackOffset = 0;
+    d->setGeometry(g);
+    d->setFlag(kDimTextHorizontal, true);
+    const OdDgDimensionLayout layout(*d);
+    const auto measures = layout.getMeasures();
+    ASSERT_EQ(measures.size(), 2u);
+    const double height = d->getTextInfo().textHeight, margin = g.textMargin,
+                 across = OdDgDimTextDraw(*d, 20, 1).getTextLength() + 2 * margin + height;
+    EXPECT_NEAR(measures[0].lineStart.distanceTo(measures[1].lineStart),
+                isUpright ? across : margin + 2.5 * height, 1e-9);
+  }
+}
+
 TEST_F(DimensionDrawings, ATextPlacedByHandStaysWhereItHasRoom) {
   const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {20, 0, 0}}, 5);
   OdDgDimPoint end;
