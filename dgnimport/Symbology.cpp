@@ -131,8 +131,7 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
     entity.editRare().material = material;
 
   const auto modification = element.getLineStyleModification();
-  const double ownScale =
-      modification && modification->has(modification->kScale) ? modification->scale : 1;
+  const double ownScale = modification ? modification->getScale() : 1;
   if (modification)
     setEntityLineStyleModifiers(entity, element.getLineStyleModifiers(), ownScale,
                                 odDgModelOf(element));

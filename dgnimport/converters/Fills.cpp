@@ -29,9 +29,9 @@ struct Fill {
   // Both take only what is still missing.
   void collectColors(const OdDgGraphicsElement& element) {
     if (const auto linkage = color ? nullptr : element.findLinkage<OdDgFillColorLinkage>())
-      color = linkage->color;
+      color = linkage->getColor();
     if (const auto linkage = gradient ? nullptr : element.findLinkage<OdDgGradientFillLinkage>())
-      gradient = linkage->gradient;
+      gradient = linkage->getGradient();
   }
   void collectPattern(const OdDgGraphicsElement& element) {
     for (const OdDgAttributeLinkagePtr& linkage :
@@ -84,7 +84,7 @@ Fill groupFillOf(const OdDgGraphicsElement& cell) {
   if (owner && !cellHasAreaPattern(*owner)) fill.collectPattern(*owner);
   cell.components()->forEach(kOdDgForRead, [&](const OdDgElement& component) {
     const auto part = OdDgGraphicsElement::cast(&component);
-    const bool isHole = part && part->getPropertyBit15();
+    const bool isHole = part && part->getIsHole();
     if (part && !isHole && !part->isInvisibleOverridable()) collect(*part);
   });
   fill.keepWhatTheViewShows();
@@ -96,22 +96,23 @@ void setGradientFill(OdDbHatch& hatch, const OdDgGradientFill& fill) {
                                            "HEMISPHERICAL"};
   OdDbHatch::Gradient& gradient = hatch.gradient;
   gradient.on = true;
-  gradient.angle = fill.angle;
-  const bool isKnown = fill.mode >= fill.kLinear && fill.mode <= fill.kHemisphere;
-  gradient.name = isKnown ? kNames[fill.mode - fill.kLinear] : "";
-  if (isKnown && fill.invert) gradient.name.prepend("INV");
+  gradient.angle = fill.getAngle();
+  const int mode = fill.getMode();
+  const bool isKnown = mode >= fill.kLinear && mode <= fill.kHemisphere;
+  gradient.name = isKnown ? kNames[mode - fill.kLinear] : "";
+  if (isKnown && fill.getInvert()) gradient.name.prepend("INV");
   const auto colorOf = [](const OdDgGradientFill::Key& key) {
     return OdCmColor::rgb(int(key.color & 255), int(key.color >> 8 & 255),
                           int(key.color >> 16 & 255));
   };
   // Drawings know no colours between the two ends.
   OdCmColor first = colorOf(fill.keys().front()), last = colorOf(fill.keys().back());
-  gradient.oneColor = fill.getKeyCount() < 2;
+  gradient.oneColor = fill.givenKeyCount() < 2;
   if (gradient.oneColor) {
     const int grey = int(fill.getTint() * 255);
     gradient.tint = fill.getTint();
     last = OdCmColor::rgb(grey, grey, grey);
-    if (fill.getKeyCount() == 0) first = hatch.color();
+    if (fill.givenKeyCount() == 0) first = hatch.color();
   }
   gradient.colors = {{0, first}, {1, last}};
 }
@@ -230,7 +231,7 @@ void importGroupFill(const OdDgGraphicsElement& cell, OdDbBlockTableRecord& bloc
   }
   for (const OdSmartPtr<OdDbHatch>& hatch : importHatches(cell, fill, curves, block))
     putOnLevelOfParts(cell, *hatch);
-  const bool isOutlined = !componentsImported && (!fill.gradient || fill.gradient->auxFlag);
+  const bool isOutlined = !componentsImported && (!fill.gradient || fill.gradient->getAuxFlag());
   for (const OdDbEntityPtr& curve : curves)
     if (!isOutlined) setSeen(*curve, false, true);
   if (!curves.empty()) block.moveToEnd(curves.front()->objectId(), curves.back()->objectId());

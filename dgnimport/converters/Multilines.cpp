@@ -30,7 +30,7 @@ bool hasLinesOfOwnScale(const OdDgMultiline& from) {
   for (const OdDgAttributeLinkagePtr& l :
        from.getLinkages(OdDgLineStyleModificationLinkage::kPrimaryId)) {
     const auto change = OdDgLineStyleModificationLinkage::cast(l.get());
-    if (change && change->has(change->kMultilineTarget)) return true;
+    if (change && change->hasMultilineTarget()) return true;
   }
   return false;
 }
@@ -62,7 +62,7 @@ OdDbObjectId mlineStyleOf(const OdDgMultiline& from, OdDbDatabase& drawing) {
   d.setCaps(from.getStartCap(), from.getEndCap(), from.getJointCap());
   if (hasShownFillColor(from)) {
     d.flags |= OdDbMlineStyle::kFillOn;
-    d.fillColorIndex = from.findLinkage<OdDgFillColorLinkage>()->color;
+    d.fillColorIndex = from.findLinkage<OdDgFillColorLinkage>()->getColor();
   }
   // Caps are between lines: a single one has none, and ends square.
   const bool hasCaps = from.getProfilesCount() > 1;

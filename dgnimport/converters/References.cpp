@@ -23,7 +23,7 @@ void tellMissing(const OdDgReferenceAttachmentHeader& attachment, DgnImporter& i
 // Whether the level that the attachment lies on is seen, where that counts. A layer that is off
 // hides a block reference, but not what it shows.
 bool isLevelSeen(const OdDgReferenceAttachmentHeader& attachment) {
-  return attachment.getFlag2Bit22() ||
+  return attachment.getIgnoreLevelFlag() ||
          isLevelShown(attachment.database(), attachment.getLevelEntryId());
 }
 
@@ -92,7 +92,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     if (known &&
         context.look.part.value_or(attachment.getAttachmentKey()) != attachment.getAttachmentKey())
       context.importer->setImportedObjects(attachment.elementId(), before);
-    if (attachment.getFlag2Bit22()) reference->setLayer(owner.database()->getLayerZeroId());
+    if (attachment.getIgnoreLevelFlag()) reference->setLayer(owner.database()->getLayerZeroId());
     reference->setBlockTransform(shown.placement);
     setSeen(*reference, displayContextOf(attachment).isDisplayed(), isLevelSeen(attachment));
     applyReferenceClip(attachment, *reference);

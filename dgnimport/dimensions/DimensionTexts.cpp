@@ -63,7 +63,7 @@ static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleI
     all.add(
         {style, own, lettersInOtherFonts(d.database(), item->getFontNumber(), item->getItemText())},
         *item);
-    for (uint32_t ends = item->getExtByte(); ends; --ends) all.addSpace("\\P");
+    for (int ends = item->getLineEndCount(); ends; --ends) all.addSpace("\\P");
   }
   return all.text();
 }

@@ -28,9 +28,9 @@ double uorScaleOf(const AreaPattern& pattern) {
 
 // Of the axes that the pattern's own angles count from, in the hatch's plane.
 double turnOf(const AreaPattern& pattern, const OdDbHatch& hatch) {
-  if (!pattern.linkage.rotation) return 0;
+  if (!pattern.linkage.hasRotation()) return 0;
   const OdGeMatrix3d axes = pattern.source.is3dElement()
-                                ? quaternionToMatrix3d(*pattern.linkage.rotation)
+                                ? quaternionToMatrix3d(pattern.linkage.getRotation())
                                 : pattern.linkage.getRotation2d();
   const OdGeVector2d x = (OdGeMatrix3d::worldToPlane(hatch.normal()) * axes.axis(0)).convert2d();
   return x.isZeroLength() ? 0 : x.angle();
@@ -51,31 +51,33 @@ bool setLines(OdDbHatch& hatch, const AreaPattern& pattern, const Lines& lines, 
 void setPatternLineSymbology(OdDbHatch& hatch, const AreaPattern& pattern) {
   const OdDgPatternLinkage& linkage = pattern.linkage;
   OdDgDatabase* design = pattern.area.database();
-  if (linkage.lineColor) hatch.setColor(dgnColorIndexToCmColor(design, *linkage.lineColor));
-  if (linkage.lineWeight) hatch.setLineWeight(dgnWeightToLineWeight(*linkage.lineWeight));
-  if (linkage.lineStyle)
-    hatch.setLinetype(lineStyleToLinetypeId(*hatch.database(), design, *linkage.lineStyle));
+  if (const auto color = linkage.findLineColor())
+    hatch.setColor(dgnColorIndexToCmColor(design, *color));
+  if (const auto weight = linkage.findLineWeight())
+    hatch.setLineWeight(dgnWeightToLineWeight(*weight));
+  if (const auto style = linkage.findLineStyle())
+    hatch.setLinetype(lineStyleToLinetypeId(*hatch.database(), design, *style));
 }
 
-OdHatchPatternLine familyOf(const AreaPattern& pattern, std::optional<double> space, double angle) {
-  const double distance = space.value_or(0) * uorScaleOf(pattern);
+OdHatchPatternLine familyOf(const AreaPattern& pattern, double space, double angle) {
+  const double distance = space * uorScaleOf(pattern);
   return {
       angle, {}, {-std::sin(angle) * distance, std::cos(angle) * distance}, {std::fabs(distance)}};
 }
 
 bool setLinearPattern(OdDbHatch& hatch, const AreaPattern& pattern) {
-  OdHatchPatternLine family = familyOf(pattern, pattern.linkage.space1, 0);
+  OdHatchPatternLine family = familyOf(pattern, pattern.linkage.getSpace1(), 0);
   family.basePoint = {0, 0.5};
   setPatternLineSymbology(hatch, pattern);
-  return setLines(hatch, pattern, {family}, pattern.linkage.angle1.value_or(0));
+  return setLines(hatch, pattern, {family}, pattern.linkage.getAngle1());
 }
 
 bool setCrossPattern(OdDbHatch& hatch, const AreaPattern& pattern) {
   const OdDgPatternLinkage& linkage = pattern.linkage;
   setPatternLineSymbology(hatch, pattern);
   return setLines(hatch, pattern,
-                  {familyOf(pattern, linkage.space1, linkage.angle1.value_or(0)),
-                   familyOf(pattern, linkage.space2, linkage.angle2.value_or(0))});
+                  {familyOf(pattern, linkage.getSpace1(), linkage.getAngle1()),
+                   familyOf(pattern, linkage.getSpace2(), linkage.getAngle2())});
 }
 
 bool setDwgPattern(OdDbHatch& hatch, const AreaPattern& pattern) {
@@ -125,19 +127,18 @@ bool setSymbolPattern(OdDbHatch& hatch, const AreaPattern& pattern, OdDbBlockTab
   const OdDgSharedCellDefinitionPtr symbol = symbolOf(pattern.source);
   if (!symbol) return false;
   const OdDgPatternLinkage& linkage = pattern.linkage;
-  const double given = std::fabs(linkage.scale.value_or(1)),
-               scale = std::isnormal(given) ? given : 1;
+  const double given = std::fabs(linkage.getScale()), scale = std::isnormal(given) ? given : 1;
   const double ofDefinitions = symbol->database()->getSharedCellDefinitionTable()->getScale();
-  const OdGeVector2d gaps = OdGeVector2d(linkage.space2.value_or(0), linkage.space1.value_or(0)) *
-                            (ofDefinitions / scale);
+  const OdGeVector2d gaps =
+      OdGeVector2d(linkage.getSpace2(), linkage.getSpace1()) * (ofDefinitions / scale);
   const SymbolHatchPattern& converted = hatchPatternOf(*symbol, gaps);
-  if (!setLines(hatch, pattern, converted.lines, linkage.angle1.value_or(0),
+  if (!setLines(hatch, pattern, converted.lines, linkage.getAngle1(),
                 scale / ofDefinitions * uorScaleOf(pattern) * converted.size)) {
     createSymbolPatternBlock(pattern.area, block);
     return false;
   }
   // The symbols of point cells look like the area; others have a look of their own.
-  if (symbol->getPropertyBit12()) return true;
+  if (symbol->getFacesViewer()) return true;
   hatch.setLinetype(OdDbObjectId());
   if (converted.color) hatch.setColor(dgnColorIndexToCmColor(symbol->database(), *converted.color));
   return true;

@@ -29,7 +29,7 @@ class FillImport : public ElementImport {
   }
   void hatch(OdDgElement& element, double space) {
     OdDgLinearPatternLinkage pattern;
-    pattern.space1 = model->convertWorkingUnitsToUORs(space);
+    pattern.setSpace1(model->convertWorkingUnitsToUORs(space));
     element.addLinkage(&pattern);
   }
   // A square of 40 with symbols of one line string, which is given in the model's units.
@@ -45,8 +45,8 @@ class FillImport : public ElementImport {
     symbol->add(line);
     const auto area = add<OdDgShape2d>(square(0, 40));
     OdDgSymbolPatternLinkage pattern;
-    pattern.space1 = rowGap * uors;
-    pattern.space2 = columnGap * uors;
+    pattern.setSpace1(rowGap * uors);
+    pattern.setSpace2(columnGap * uors);
     area->addLinkage(&pattern);
     OdDgDepLinkageElementId link;
     link.setApplicationKey(10004);
@@ -121,14 +121,15 @@ TEST_F(FillImport, TheOutlineOfARegionIsFreeOfPatternLines) {
 TEST_F(FillImport, PatternsOfLinesBecomeHatches) {
   const OdGePoint3dArray square{{100, 100, 0}, {104, 100, 0}, {104, 104, 0}, {100, 104, 0}};
   OdDgLinearPatternLinkage linear;
-  linear.space1 = model->convertWorkingUnitsToUORs(0.5);
-  linear.angle1 = 0.25;
-  linear.lineColor = 3;
+  linear.setSpace1(model->convertWorkingUnitsToUORs(0.5));
+  linear.setAngle1(0.25);
+  linear.setLineColor(3);
   add<OdDgShape2d>(square)->addLinkage(&linear);
   OdDgCrossPatternLinkage cross;
-  cross.space1 = cross.space2 = model->convertWorkingUnitsToUORs(2);
-  cross.angle2 = kPi / 2;
-  cross.offset = {model->convertWorkingUnitsToUORs(5), 0, 0};
+  cross.setSpace1(model->convertWorkingUnitsToUORs(2));
+  cross.setSpace2(cross.getSpace1());
+  cross.setAngle2(kPi / 2);
+  cross.setOffset({model->convertWorkingUnitsToUORs(5), 0, 0});
   add<OdDgShape3d>(square)->addLinkage(&cross);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(kinds(), testing::ElementsAre("Hatch", "Polyline", "Hatch", "Face"));
@@ -149,8 +150,8 @@ TEST_F(FillImport, GradientsAndAreasWithHolesBecomeHatches) {
   const OdGePoint3dArray square{{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}, {0, 0, 0}},
       inner{{3, 3, 0}, {6, 3, 0}, {6, 6, 0}, {3, 6, 0}, {3, 3, 0}};
   OdDgGradientFill gradient;
-  gradient.mode = gradient.kSphere;
-  gradient.invert = true;
+  gradient.setMode(gradient.kSphere);
+  gradient.setInvert(true);
   gradient.setKeys({{0, 0x0000FF}, {0.5, 0}, {1, 0xFF0000}});
   add<OdDgShape3d>(square)->setGradientFillLinkage(gradient);
   const auto region = add<OdDgCellHeader3d>();
@@ -158,11 +159,11 @@ TEST_F(FillImport, GradientsAndAreasWithHolesBecomeHatches) {
   for (const auto& loop : {square, inner}) {
     const auto shape = OdDgShape3d::createObject();
     shape->setVertices(loop);
-    shape->setPropertyBit15(loop[0] == inner[0]);
+    shape->setIsHole(loop[0] == inner[0]);
     region->add(shape);
   }
   OdDgLinearPatternLinkage pattern;
-  pattern.space1 = model->convertWorkingUnitsToUORs(0.5);
+  pattern.setSpace1(model->convertWorkingUnitsToUORs(0.5));
   region->addLinkage(&pattern);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(kinds(), testing::ElementsAre("Hatch", "Face", "BlockReference"));
@@ -214,7 +215,7 @@ TEST_F(FillImport, ThePatternOfACellWinsAndARegionGetsItOnce) {
   }
   const auto withHole = add<OdDgCellHeader3d>();
   addTo(*withHole, square(0, 9))->setFillColorLinkage(3);
-  addTo(*withHole, square(3, 6))->setPropertyBit15(true);
+  addTo(*withHole, square(3, 6))->setIsHole(true);
   ASSERT_EQ(import(), OdImporter::kSuccess);
 
   const auto each = all<OdDbHatch>(blockOf(0)), together = all<OdDbHatch>(blockOf(1));

@@ -199,7 +199,7 @@ TEST_F(ReferenceImport, AReferenceIsHiddenWithItsLevel) {
   attach("plan.dgn", 1)->setLevelId(plans->elementId());
   const auto free = attach("plan.dgn", 1);
   free->setLevelId(plans->elementId());
-  free->setFlag2Bit22(true);  // its level doesn't count
+  free->setIgnoreLevelFlag(true);  // its level doesn't count
   const auto off = addLevel("Off");
   off->setIsDisplayedFlag(false);
   attach("plan.dgn", 1)->setLevelId(off->elementId());

@@ -32,8 +32,7 @@ TEST_F(SymbologyImport, LineStylesArriveWithTheirDashes) {
   own->setLineStyleEntryId(fence);
   own->setLineWeight(3);
   OdDgLineStyleModificationLinkage twice;
-  twice.set(twice.kScale);
-  twice.scale = 2;
+  twice.setScale(2);
   own->addLinkage(&twice);
   byLevel->setLevelEntryId(level->getEntryId());
   byLevel->setLineStyleEntryId(kDgLineStyleByLevel);

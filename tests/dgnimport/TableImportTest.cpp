@@ -242,13 +242,12 @@ TEST_F(TableImport, LinesOfAMultilineKeepTheirOwnDashes) {
   wall->addPoint({{0, 0, 0}, {}, {}});
   wall->addPoint({{10, 0, 0}, {}, {}});
   OdDgLineStyleModificationLinkage twice;
-  twice.set(twice.kScale);
-  twice.scale = 2;
-  twice.set(twice.kMultilineTarget);
-  twice.multilineLines = {0};
+  twice.setScale(2);
+  twice.setHasMultilineTarget(true);
+  twice.setMultilineLines({0});
   wall->addLinkage(&twice);
   OdDgFillColorLinkage fill;
-  fill.color = 3;
+  fill.setColor(3);
   wall->addLinkage(&fill);
   model->addElement(wall);
   ASSERT_EQ(import(), OdImporter::kSuccess);

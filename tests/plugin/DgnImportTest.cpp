@@ -177,7 +177,7 @@ TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
       wall->addPoint(point);
     }
     OdDgFillColorLinkage fill;
-    fill.color = 4;
+    fill.setColor(4);
     wall->addLinkage(&fill);
     model->addElement(wall);
     const auto addHidden = [](auto& to) {

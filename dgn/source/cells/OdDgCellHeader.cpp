@@ -214,7 +214,7 @@ static bool isArea(const OdDgElement& cell, int& elements) {
     if (!closed) return;
     const auto part = OdDgGraphicsElement::cast(&e);
     closed = part && part->getElementType() != OdDgType::kMultiline && part->isClosedElement() &&
-             part->getPropertyBit15() != isFirst;
+             part->getIsHole() != isFirst;
     isFirst = false;
     elements += part && part->getElementType() == OdDgType::kCell ? 2 : 1;
   });

@@ -17,6 +17,7 @@ class OdDgCellHeader : public OdDgGraphicsElement {
     if (hasChildAccess_ && canBeRenamed()) setStringLinkage(1, name);
   }
   OdGePoint3d getOrigin() const { return origin_; }
+  std::optional<OdGePoint3d> referencePoint() const override { return getOrigin(); }
   virtual void setOrigin(const OdGePoint3d& origin) {
     prepareWrite();
     origin_ = origin;

@@ -1,7 +1,7 @@
 // Cells that hold bytes beside their elements: solids, and embedded objects.
 #include "dgn/source/cells/OdDgCellExtensions.h"
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/linkages/OdDgBrepLinkage.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"

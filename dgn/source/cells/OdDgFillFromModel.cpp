@@ -2,8 +2,8 @@
 #include "dgn/source/cells/OdDgCellExtensions.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
-#include "dgn/source/db/OdDgCloning.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/editing/OdDgCloning.h"
 #include "dgn/source/elements/linkages/OdDgBrepLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 

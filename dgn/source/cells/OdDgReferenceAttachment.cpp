@@ -171,9 +171,9 @@ void OdDgReferenceAttachmentHeader::scaleOwn(double factor) {
 double OdDgReferenceAttachmentHeader::getEffectiveScale() const {
   const OdDgModelPtr owner = odDgModelOf(*this), shown = getReferencedModel();
   if (!owner || !shown) throw OdError(eNotApplicable);
-  const OdDgModelUnitKind kind = getFlag2Bit13()   ? kMeters
-                                 : getFlag2Bit23() ? kStorageUnits
-                                                   : kUors;
+  const OdDgModelUnitKind kind = getTrueScaleFlag()             ? kMeters
+                                 : getScaleByStorageUnitsFlag() ? kStorageUnits
+                                                                : kUors;
   const double factor = shown->getUnitConversionFactor(shown->getWorkingUnit(), kind) *
                         owner->getUnitConversionFactor(kind, owner->getWorkingUnit());
   return std::fabs(scale_) <= kGeTol ? factor : scale_ * factor;
@@ -215,7 +215,7 @@ constexpr uint32_t kTableName = 1;
 OdDgDatabasePtr OdDgReferenceAttachmentHeader::getReferencedDatabase() const {
   OdDgDatabase* own = database();
   if (!own) return nullptr;
-  const OdString name = getFileName(), model = getString36();
+  const OdString name = getFileName(), model = getPreferredModelName();
   if (name.isEmpty() || (!model.isEmpty() && !own->getModelTable()->getAt(model).isNull()))
     return own;
   for (const OdString& candidate : {name, getFullFileName()}) {
@@ -230,11 +230,16 @@ OdDgDatabasePtr OdDgReferenceAttachmentHeader::getReferencedDatabase() const {
 OdDgModelPtr OdDgReferenceAttachmentHeader::getReferencedModel() const {
   const OdDgDatabasePtr from = getReferencedDatabase();
   if (!from) return nullptr;
-  const OdString first = getString36(), second = getModelName();
+  const OdString first = getPreferredModelName(), second = getModelName();
   if (!first.isEmpty())
     if (const auto model = from->getModelTable()->getAt(first).open<OdDgModel>()) return model;
   return (second.isEmpty() ? from->getDefaultModelId() : from->getModelTable()->getAt(second))
       .open<OdDgModel>();
+}
+
+std::vector<OdDgElementId> OdDgReferenceAttachmentHeader::belongings() const {
+  const OdDgLevelTablePtr levels = database()->findReferenceLevelTable(elementId());
+  return levels ? std::vector{levels->elementId()} : std::vector<OdDgElementId>();
 }
 
 OdDgLevelTablePtr OdDgReferenceAttachmentHeader::findLevelTable() const {

@@ -25,10 +25,10 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   ODDG_ATTACHMENT_TEXT(FileName, 3)
   ODDG_ATTACHMENT_TEXT(FullFileName, 31)
   ODDG_ATTACHMENT_TEXT(ModelName, 21)
-  ODDG_ATTACHMENT_TEXT(String36, 36)  // a model's name too, looked for first and in this design
+  ODDG_ATTACHMENT_TEXT(PreferredModelName, 36)  // looked for first, and in this design too
   ODDG_ATTACHMENT_TEXT(NamedGroupName, 46)
-  ODDG_ATTACHMENT_TEXT(String4, 4)  // the reference's own name
-  ODDG_ATTACHMENT_TEXT(String2, 2)  // and its description
+  ODDG_ATTACHMENT_TEXT(LogicalName, 4)  // the reference's own
+  ODDG_ATTACHMENT_TEXT(Description, 2)
 #undef ODDG_ATTACHMENT_TEXT
   // Both open the file when they are first asked. Null for what can't be found or read.
   OdDgDatabasePtr getReferencedDatabase() const;
@@ -37,6 +37,7 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   // first makes the table where there is none; for read only when there are levels to copy.
   OdSmartPtr<OdDgLevelTable> getLevelTable(OdDgOpenMode mode = kOdDgForRead) const;
   OdSmartPtr<OdDgLevelTable> findLevelTable() const;
+  std::vector<OdDgElementId> belongings() const override;  // that table
   void setFarDependency(uint64_t element);  // on one of the referenced design; 0 takes it away
 
   // --- where. The reference origin is a point of the referenced model, in its UORs; it comes to
@@ -55,13 +56,13 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   ODDG_FLAG(ApplyViewFlags, flags1_, 1u << 24)
   ODDG_FLAG(Display, flags2_, 1u << 1)
   ODDG_FLAG(RefLineStyleScale, flags2_, 1u << 3)
-  ODDG_BIT(Flag2Bit7, flags2_, 1u << 7)    // the clip boundary is turned with the reference
-  ODDG_BIT(Flag2Bit10, flags2_, 1u << 10)  // it is clipped behind
-  ODDG_BIT(Flag2Bit11, flags2_, 1u << 11)  // it is clipped in front
-  ODDG_BIT(Flag2Bit13, flags2_, 1u << 13)  // the scale is one of true lengths
+  ODDG_FLAG(RotateClipping, flags2_, 1u << 7)  // with the reference
+  ODDG_FLAG(ClipBack, flags2_, 1u << 10)
+  ODDG_FLAG(ClipFront, flags2_, 1u << 11)
+  ODDG_FLAG(TrueScale, flags2_, 1u << 13)  // between lengths in the world
   ODDG_FLAG(HideWhenNested, flags2_, 1u << 19)
-  ODDG_BIT(Flag2Bit22, flags2_, 1u << 22)  // its own level doesn't count
-  ODDG_BIT(Flag2Bit23, flags2_, 1u << 23)  // the scale is one of storage units, else of UORs
+  ODDG_FLAG(IgnoreLevel, flags2_, 1u << 22)          // its own
+  ODDG_FLAG(ScaleByStorageUnits, flags2_, 1u << 23)  // else by UORs
   // These are only carried.
   ODDG_BIT(Flag1Bit0, flags1_, 1u << 0)
   ODDG_BIT(Flag1Bit2, flags1_, 1u << 2)

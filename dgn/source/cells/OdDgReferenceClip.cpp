@@ -173,8 +173,8 @@ bool store(const Outline& outline, const Attachment& attachment, const OdGeMatri
   clip.inverseBlockTransform = toReference * outline.plane;
   clip.frontClip = outline.depths ? outline.depths->front : attachment.getClipDepth1();
   clip.backClip = outline.depths ? outline.depths->back : attachment.getClipDepth2();
-  clip.clippingFront = outline.depths || attachment.getFlag2Bit11();
-  clip.clippingBack = outline.depths || attachment.getFlag2Bit10();
+  clip.clippingFront = outline.depths || attachment.getClipFrontFlag();
+  clip.clippingBack = outline.depths || attachment.getClipBackFlag();
   return true;
 }
 

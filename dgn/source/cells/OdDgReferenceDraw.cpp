@@ -54,7 +54,7 @@ OdGeExtents3d wholeExtents(const OdDgReferenceAttachmentHeader& attachment, Atta
 
 uint32_t OdDgReferenceAttachmentHeader::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
-  const OdDgLevelTableRecordPtr level = getFlag2Bit22() ? nullptr : openLevelIn(context);
+  const OdDgLevelTableRecordPtr level = getIgnoreLevelFlag() ? nullptr : openLevelIn(context);
   traits.set(&OdGiTraits::layer, OdGiId(level ? level->elementId() : OdDgElementId()));
   const auto* plot = plotStyleContextFromTraits(traits);
   const OdDgPlotStyleEntry* entry = plot ? plot->entryOf(*this) : nullptr;
@@ -79,7 +79,7 @@ bool OdDgReferenceAttachmentHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdGeMatrix3d placement = getPlacement();
   OdDgReferenceClipOptions options;
   options.deviation = scaledDrawDeviation(draw, kOdGiCurveDeviation, masterOrigin_);
-  if (view && !getFlag2Bit7()) options.viewRotation = eyeToModel(*view, draw);
+  if (view && !getRotateClippingFlag()) options.viewRotation = eyeToModel(*view, draw);
   OdGiClipBoundary boundary;
   const bool isClipped = buildReferenceClip(*this, boundary, options, placement);
   const OdGiPushedTransform placed(draw.geometry(), placement);
@@ -109,7 +109,8 @@ OdResult OdDgReferenceAttachmentHeader::getGeomExtentsOwn(OdGeExtents3d& extents
 OdResult OdDgReferenceAttachmentHeader::getGeomExtentsInPlaneOwn(OdDgElementId viewId,
                                                                  OdGeExtents3d& extents) const {
   const OdDgViewPtr view = viewId.open<OdDgView>();
-  if (!getDisplayFlag() || (getLevelEntryId() && !getFlag2Bit22() && !isVisible(view))) return eOk;
+  if (!getDisplayFlag() || (getLevelEntryId() && !getIgnoreLevelFlag() && !isVisible(view)))
+    return eOk;
   if (!view) return getGeomExtents(extents);
   OdGiContextForDgDatabase context(database(), viewId);
   const OdResult status = odgiDrawnExtents(*this, extents, &context, view->getRotation().inverse());

@@ -191,7 +191,7 @@ bool OdDgSharedCellReference::getClipBoundary(OdGiClipBoundary& boundary) const 
 }
 
 bool OdDgSharedCellReference::worldDrawOwn(OdGiWorldDraw& draw) const {
-  if (getPropertyBit12()) return false;  // it faces each viewer
+  if (getFacesViewer()) return false;  // it faces each viewer
   OdGiClipBoundary boundary;
   const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
   drawDefinition(draw, getPlacement());
@@ -247,8 +247,8 @@ static void scaleLineWidths(OdDgElement& element, double factor) {
   if (linkages.empty()) return;
   for (const OdDgAttributeLinkagePtr& l : linkages)
     if (const auto changes = OdDgLineStyleModificationLinkage::cast(l)) {
-      changes->startWidth *= factor;
-      changes->endWidth *= factor;
+      changes->setStartWidth(changes->getStartWidth() * factor);
+      changes->setEndWidth(changes->getEndWidth() * factor);
     }
   element.setLinkages(OdDgLineStyleModificationLinkage::kPrimaryId, linkages);
 }

@@ -105,6 +105,7 @@ class OdDgSharedCellReference : public OdDgGraphicsElement {
   void setClassMap(uint16_t map) { classMap_ = map; }
 
   bool getClipBoundary(OdGiClipBoundary& boundary) const;
+  std::optional<OdGePoint3d> referencePoint() const override { return getOrigin(); }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void viewportDrawOwn(OdGiViewportDraw& draw) const override;
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // into one cell

@@ -1,24 +1,14 @@
 #include "dgn/source/cells/OdDgTagElement.h"
 
-#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
-#include "dgn/source/cells/OdDgTagTargetPE.h"
-#include "dgn/source/curves/OdDgArc.h"
-#include "dgn/source/curves/OdDgBSplineCurve.h"
-#include "dgn/source/curves/OdDgComplexCurve.h"
-#include "dgn/source/curves/OdDgMultiVertex.h"
-#include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
-#include "dgn/source/raster/OdDgRaster.h"
-#include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
-#include "dgn/source/raster/OdDgRasterFrame.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
-#include "dgn/source/text/OdDgText.h"
+#include "dgn/source/text/OdDgTextBase.h"
 #include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
@@ -362,65 +352,9 @@ void OdDgTagElement::scaleOwn(double factor) {
   for (double* v : {&width_, &height_, &lineBelowOffset_, &spacing_}) *v *= factor;
 }
 
-namespace {
-
-void makeVisible(OdDgElement& e) {
-  if (const auto graphic = OdDgGraphicsElement::cast(&e)) graphic->setInvisible(false);
-  if (e.components()) e.components()->forEach(kOdDgForWrite, makeVisible);
-}
-
-OdGePoint3d lowestCornerOf(const OdDgElement& e, const OdGePoint3d& otherwise) {
-  OdGeExtents3d box;
-  if (e.getGeomExtents(box) == eOk && box.isValidExtents()) return box.min;
-  const OdDgElementPtr visible = e.clone();
-  makeVisible(*visible);
-  return visible->getGeomExtents(box) == eOk && box.isValidExtents() ? box.min : otherwise;
-}
-
-}  // namespace
-
 OdGePoint3d getTargetReferencePoint(const OdDgElement* target, const OdGePoint3d& otherwise) {
-  if (!target) return otherwise;
-  const auto firstOf = [&](const OdGePoint3dArray& p) { return p.size() ? p[0] : otherwise; };
-  if (const auto e = OdDgMultiVertex::cast(target)) return firstOf(e->vertices());
-  if (const auto e = OdDgTextBase::cast(target)) return e->getOrigin();
-  if (const auto e = OdDgEllipticCurve::cast(target)) return e->getOrigin();
-  if (const auto e = OdDgCellHeader::cast(target)) return e->getOrigin();
-  if (const auto e = OdDgTagElement::cast(target)) return e->getOrigin();
-  if (const auto e = OdDgSharedCellReference::cast(target)) return e->getOrigin();
-  if (const auto e = OdDgRasterHeader::cast(target)) return e->getOrigin();
-  if (const auto e = OdDgBSplineCurve::cast(target))
-    return e->isClosed() ? lowestCornerOf(*e, otherwise)
-                         : firstOf(e->isFitPointCurve() ? e->getFitPoints() : e->getPoles());
-  if (const auto e = OdDgMultiline::cast(target))
-    return e->getPointsCount() ? e->getPoint(0).position : otherwise;
-  if (const auto extension = OdDgTagTargetPE::cast(target))
-    return extension->getReferencePoint(*target).value_or(otherwise);
-  OdGePoint3d point = otherwise;
-  if (const auto e = OdDgRasterFrame::cast(target)) {
-    OdGeVector3d u, v;
-    if (const auto image = e->getRasterReferenceId().open<OdDgRasterAttachmentHeader>())
-      image->getOrientation(point, u, v);
-    return point;
-  }
-  switch (target->getElementType()) {
-    case OdDgType::kLine:
-      if (const auto line = OdDgCurveElement::cast(target)) (void)line->getStartPoint(point);
-      return point;
-    case OdDgType::kComplexShape:
-    case OdDgType::kComplexString:
-    case OdDgType::kCone:
-    case OdDgType::kMesh:
-    case OdDgType::kBSplineSurface:
-    case OdDgType::kSolid:
-    case OdDgType::kSurface:
-      return lowestCornerOf(*target, otherwise);
-    default:
-      return otherwise;
-  }
+  return target ? target->referencePoint().value_or(otherwise) : otherwise;
 }
-
-ODRX_DEFINE(OdDgTagTargetPE)
 
 // --- drawing
 
@@ -441,8 +375,8 @@ bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
   style.widthFactor = std::fabs(width_ / height_);
   style.tracking = 1;
   style.obliquingAngle = leans ? slant_ : 0;
-  style.characterSpacing = getTextFlagBit0() ? spacing_ : 0;
-  style.fixedWidth = getTextFlagBit0() && getTextFlagBit1();
+  style.characterSpacing = getSpacingFlag() ? spacing_ : 0;
+  style.fixedWidth = getSpacingFlag() && getFixedWidthSpacingFlag();
   style.vertical = getVerticalFlag() && style.typeface.isEmpty();
   style.backwards = style.upsideDown = style.underlined = style.overlined = false;
 

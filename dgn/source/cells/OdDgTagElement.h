@@ -64,8 +64,8 @@ class OdDgTagElement : public OdDgGraphicsElement {
   void setWidth(double width) { setSize(width_, width); }  // both: eInvalidInput for 0
   double getHeight() const { return height_ * kMultiplierUnit; }
   void setHeight(double height) { setSize(height_, height); }
-  ODDG_BIT(TextFlagBit0, textFlags_, 0x1)  // the spacing counts
-  ODDG_BIT(TextFlagBit1, textFlags_, 0x2)  // from the start of one letter to the next
+  ODDG_FLAG(Spacing, textFlags_, 0x1)            // that it counts
+  ODDG_FLAG(FixedWidthSpacing, textFlags_, 0x2)  // from the start of one letter to the next
   ODDG_FLAG(LineBelow, textFlags_, 0x4)
   ODDG_FLAG(Slant, textFlags_, 0x8)
   ODDG_FLAG(Vertical, textFlags_, 0x10)
@@ -79,6 +79,7 @@ class OdDgTagElement : public OdDgGraphicsElement {
   uint32_t getFontEntryId() const { return fontEntryId_; }
   void setFontEntryId(uint32_t font);  // one that the design doesn't have changes nothing
 
+  std::optional<OdGePoint3d> referencePoint() const override { return getOrigin(); }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
   OdDgElementPtr convertTo(bool is3d) const override;

@@ -90,7 +90,7 @@ bool ReferenceDisplayContext::isReached() const {
 OdDgElementId ReferenceDisplayContext::namedGroup() const {
   const OdString name = attachment_.getNamedGroupName();
   const OdDgModelPtr shown = model();
-  if (name.isEmpty() || !attachment_.getString36().isEmpty() || !shown) return {};
+  if (name.isEmpty() || !attachment_.getPreferredModelName().isEmpty() || !shown) return {};
   for (OdDgElementId id : shown->controlElements()) {
     const OdDgElementPtr e = id.openElement();
     if (e && e->getElementType() == OdDgType::kNamedGroupHeader &&

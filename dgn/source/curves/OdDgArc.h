@@ -11,6 +11,7 @@ class OdDgEllipticCurve : public OdDgCurveElement {
   ODDG_VALUE(double, PrimaryAxis, primary_)
   ODDG_VALUE(double, SecondaryAxis, secondary_)
   OdGePoint3d getOrigin() const { return origin_; }
+  std::optional<OdGePoint3d> referencePoint() const override { return getOrigin(); }
   void setOrigin(const OdGePoint3d& origin);
   // In both forms; the 2D one is only turned about Z.
   double getRotationAngle() const { return orientation_.getAngle(is3dForm()); }

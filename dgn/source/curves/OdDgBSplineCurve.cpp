@@ -361,6 +361,12 @@ OdResult OdDgBSplineCurve::setFromGeCurve(const OdGeCurve3d& curve, double) {
   }
 }
 
+std::optional<OdGePoint3d> OdDgBSplineCurve::referencePoint() const {
+  if (isClosed()) return lowestCorner();
+  const OdGePoint3dArray points = isFitPointCurve() ? getFitPoints() : getPoles();
+  return points.isEmpty() ? std::nullopt : std::optional(points.first());
+}
+
 bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGeNurbCurve3d curve;
   if (!getNurbCurve(curve)) return true;

@@ -57,6 +57,7 @@ class OdDgBSplineCurve : public OdDgCurveElement {
   OdResult getArea(double& area) const override;
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // whatever is displayed
+  std::optional<OdGePoint3d> referencePoint() const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  protected:

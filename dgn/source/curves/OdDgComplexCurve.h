@@ -38,6 +38,7 @@ class OdDgComplexCurve : public OdDgCurveElement {
                              bool keepOrientation) const;
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
+  std::optional<OdGePoint3d> referencePoint() const override { return lowestCorner(); }
 
  protected:
   OdResult makeGeCurve(OdGeCurve3dPtr& curve, double tolerance) const override;

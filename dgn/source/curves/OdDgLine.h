@@ -19,6 +19,7 @@ class OdDgLine : public OdDgStraightCurve {
   OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const override;
   OdResult evaluate(double param, Wanted wanted, Place& place) const override;
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
+  std::optional<OdGePoint3d> referencePoint() const override { return start_; }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // none for an infinite line
 

@@ -27,6 +27,9 @@ class OdDgMultiVertex : public OdDgStraightCurve {
   OdResult getEndPoint(OdGePoint3d& point) const override;
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
   void reverse() override;
+  std::optional<OdGePoint3d> referencePoint() const override {
+    return vertices_.isEmpty() ? std::nullopt : std::optional(vertices_.first());
+  }
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:

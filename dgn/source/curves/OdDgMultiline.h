@@ -65,6 +65,9 @@ class OdDgMultiline : public OdDgGraphicsElement {
   OdGePoint3dArray getPatternBoundary(double deviation, int line, int otherLine) const;
   OdGePoint3dArray getAreaBoundary(double deviation, OdDgMultilineRange between) const override;
 
+  std::optional<OdGePoint3d> referencePoint() const override {
+    return points_.empty() ? std::nullopt : std::optional(points_[0].position);
+  }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;

@@ -140,12 +140,11 @@ class Pieces {
          element_.getLinkages(OdDgLineStyleModificationLinkage::kPrimaryId)) {
       if (!l->isKindOf(OdDgLineStyleModificationLinkage::rxClass())) continue;
       const auto& change = static_cast<OdDgLineStyleModificationLinkage&>(*l);
-      if (!change.has(change.kMultilineTarget)) continue;
-      const double scale = change.has(change.kScale) ? change.scale : 1;
-      if (change.multilineTarget)
-        scales_[kMostLines + change.multilineTarget - 1] = scale;
+      if (!change.hasMultilineTarget()) continue;
+      if (const uint32_t cap = change.getMultilineTarget())
+        scales_[kMostLines + cap - 1] = change.getScale();
       else
-        for (uint32_t i : change.multilineLines) scales_[i] = scale;
+        for (uint32_t i : change.getMultilineLines()) scales_[i] = change.getScale();
     }
   }
   double scale(uint32_t entry) const {
@@ -318,8 +317,7 @@ static OdDgElementPtr toElement(const OdDgMultiline& e, const Piece& piece) {
   if (s.has(s.kUseStyle)) part->setLineStyleEntryId(s.style);
   if (std::fabs(piece.lineStyleScale - 1) > kGeTol && part->getLineStyleEntryId() > 7) {
     OdDgLineStyleModificationLinkage change;
-    change.set(change.kScale);
-    change.scale = piece.lineStyleScale;
+    change.setScale(piece.lineStyleScale);
     part->replaceLinkage(&change);
   }
   return part.get();

@@ -21,21 +21,20 @@ constexpr const char* kTooDense = "it is too dense";
 
 OdGeVector2d along(double angle) { return {std::cos(angle), std::sin(angle)}; }
 
-OdHatchPatternLine family(std::optional<double> space, double angle, double unit) {
-  return {angle, {}, along(angle).perpVector() * (space.value_or(0) * unit), {}};
+OdHatchPatternLine family(double space, double angle, double unit) {
+  return {angle, {}, along(angle).perpVector() * (space * unit), {}};
 }
 
 // In the units of the model; none for a pattern that isn't made of lines.
 Lines linesOf(const OdDgPatternLinkage& pattern, double unit) {
   Lines lines;
-  const double angle1 = pattern.angle1.value_or(0), angle2 = pattern.angle2.value_or(0);
   switch (pattern.getType()) {
     case OdDgPatternLinkage::kCrossPattern:
-      if (std::fabs(std::sin(angle1 - angle2)) >= 0.1)
-        lines.push_back(family(pattern.space2, angle2, unit));
+      if (std::fabs(std::sin(pattern.getAngle1() - pattern.getAngle2())) >= 0.1)
+        lines.push_back(family(pattern.getSpace2(), pattern.getAngle2(), unit));
       [[fallthrough]];
     case OdDgPatternLinkage::kLinearPattern:
-      lines.push_back(family(pattern.space1, angle1, unit));
+      lines.push_back(family(pattern.getSpace1(), pattern.getAngle1(), unit));
       for (const OdHatchPatternLine& l : lines)
         if (l.offset.isZeroLength(0)) return {};
       return lines;
@@ -132,8 +131,8 @@ OdDgGraphicsElementPtr symbolOf(const OdDgGraphicsElement& holder) {
 
 OdGeMatrix3d getPatternRotation(const OdDgGraphicsElement& element,
                                 const OdDgPatternLinkage& pattern) {
-  if (!pattern.rotation) return {};
-  if (element.is3dElement()) return quaternionToMatrix3d(*pattern.rotation);
+  if (!pattern.hasRotation()) return {};
+  if (element.is3dElement()) return quaternionToMatrix3d(pattern.getRotation());
   const OdGeMatrix3d flat = pattern.getRotation2d();
   return flat.isSingular(kGeTol) ? OdGeMatrix3d() : flat;
 }
@@ -178,11 +177,11 @@ void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder
   const OdDgGraphicsElementPtr symbol = symbolOf(holder);
   OdGeExtents3d own;
   if (!symbol || symbol->getGeomExtents(own) != eOk) return;
-  const double scale = pattern.scale.value_or(1) / odDgDefinitionsScale(*symbol->database());
-  const double angle = pattern.angle1.value_or(0);
+  const double scale = pattern.getScale() / odDgDefinitionsScale(*symbol->database());
+  const double angle = pattern.getAngle1();
   const OdGeVector3d size = (own.max - own.min) * scale;
-  const double width = (pattern.space2.value_or(0) + size.x) * unit,
-               height = (pattern.space1.value_or(0) + size.y) * unit;
+  const double width = (pattern.getSpace2() + size.x) * unit,
+               height = (pattern.getSpace1() + size.y) * unit;
   if (!(width > 0 && height > 0)) return;
 
   const OdGeVector2d x = along(angle), y = x.perpVector();
@@ -199,10 +198,10 @@ void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder
   OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
   const OdDgLook look = e.lookIn(context);
   OdDgInstanceOverrides overrides;
-  if (symbol->getPropertyBit12()) {
-    overrides.color = pattern.lineColor;
-    overrides.lineStyle = pattern.lineStyle;
-    overrides.lineWeight = pattern.lineWeight;
+  if (symbol->getFacesViewer()) {
+    overrides.color = pattern.findLineColor();
+    overrides.lineStyle = pattern.findLineStyle();
+    overrides.lineWeight = pattern.findLineWeight();
   }
   overrides.defaultLevel = look.level;
   if (const OdDgModelPtr model = odDgModelOf(e)) overrides.model = model->elementId();
@@ -227,37 +226,25 @@ void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder
 
 // --- one pattern
 
-// Of what an element would draw if it and its components were visible.
-void addHiddenExtents(const OdDgElement& e, OdGeExtents3d& box) {
-  if (odDgIsOneOf(e.getElementType(), {OdDgType::kCell, OdDgType::kComplexShape}))
-    return e.components()->forEach(kOdDgForRead,
-                                   [&box](OdDgElement& part) { addHiddenExtents(part, box); });
-  const auto shown = OdDgGraphicsElement::cast(e.clone());
-  if (!shown) return;
-  shown->setInvisible(false);
-  if (OdGeExtents3d own; shown->getGeomExtents(own) == eOk) box.addExt(own);
-}
-
 // Where its lines begin.
 OdGePoint3d getPatternAnchor(const OdDgGraphicsElement& e) {
   if (const auto ellipse = OdDgEllipse::cast(&e)) return ellipse->getOrigin();
   if (const auto shape = OdDgShape::cast(&e))
     return shape->vertices().isEmpty() ? OdGePoint3d() : shape->vertices().first();
+  if (odDgIsOneOf(e.getElementType(), {OdDgType::kCell, OdDgType::kComplexShape}))
+    return e.lowestCorner().value_or(OdGePoint3d());
   OdGeExtents3d box;
   if (const auto spline = OdDgBSplineCurve::cast(&e))
     for (const OdGePoint3d& p :
          spline->isFitPointCurve() ? spline->getFitPoints() : spline->getPoles())
       box.addPoint(p);
-  else if (odDgIsOneOf(e.getElementType(), {OdDgType::kCell, OdDgType::kComplexShape}) &&
-           e.getGeomExtents(box) != eOk)
-    addHiddenExtents(e, box);
   return box.isValidExtents() ? box.min : OdGePoint3d();
 }
 
 void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder,
                           const OdDgPatternLinkage& pattern, OdGiWorldDraw& draw) try {
   const int type = e.getElementType();
-  const bool isHole = type != OdDgType::kCell && e.getPropertyBit15();
+  const bool isHole = type != OdDgType::kCell && e.getIsHole();
   if (type != OdDgType::kMultiline && (!e.isClosedElement() || isHole)) return;
   const OdDgModelPtr model = odDgModelOf(e);
   const double unit = model ? model->convertUORsToWorkingUnits(1) : 1;
@@ -268,7 +255,7 @@ void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElemen
 
   OdDgBoundaryLoopSet area;
   area.initInPlane(e, scaledDrawDeviation(draw, kOdGiCurveDeviation, origin), origin, -z, y,
-                   pattern.multilineLines.value_or(OdDgMultilineRange()));
+                   {pattern.getMultilineLowLine(), pattern.getMultilineHighLine()});
   if (area.loops.empty()) return;
   OdGiClipBoundary boundary;
   area.getClipBoundary(boundary);
@@ -276,7 +263,7 @@ void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElemen
   const OdGiSavedTraits saved(draw.subEntityTraits());
   if (pattern.getType() == OdDgPatternLinkage::kSymbolPattern)
     return drawSymbols(e, holder, pattern, unit, area, draw);
-  e.setPartTraits({pattern.lineColor, pattern.lineStyle, pattern.lineWeight},
+  e.setPartTraits({pattern.findLineColor(), pattern.findLineStyle(), pattern.findLineWeight()},
                   e.openLevelIn(dgContextFromTraits(draw.subEntityTraits())),
                   draw.subEntityTraits());
   drawLines(linesOf(pattern, unit), area, draw.geometry());
@@ -293,7 +280,7 @@ OdGePoint3d getPatternOrigin(const OdDgGraphicsElement& holder, const OdDgPatter
   constexpr double kFarthest = 1e12;
   if (pattern.getType() == OdDgPatternLinkage::kDWGPattern) return {};
   const OdGePoint3d anchor = getPatternAnchor(holder);
-  const OdGeVector3d offset = pattern.offset ? pattern.offset->asVector() * unit : OdGeVector3d();
+  const OdGeVector3d offset = pattern.findOffset().value_or(OdGePoint3d()).asVector() * unit;
   return (anchor.asVector() - offset).length() <= kFarthest ? anchor + offset : anchor;
 }
 

@@ -13,8 +13,8 @@ class OdDgPointString : public OdDgMultiVertex {
   void setOrientationAt(int index, const OdGeMatrix3d& rotation);
 
   // Drawn as a line through the points instead of the points alone.
-  bool isContinuous() const { return !getPropertyBit15(); }
-  void setContinuous(bool on) { setPropertyBit15(!on); }
+  bool isContinuous() const { return !getIsHole(); }
+  void setContinuous(bool on) { setIsHole(!on); }
 
   void removeVertexAt(int index) override;
   void removeAllVertices() override;

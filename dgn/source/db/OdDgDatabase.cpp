@@ -220,8 +220,7 @@ void OdDgDatabase::addNonModelElement(OdDgElement* element) {
   const OdDgElementId id = element->elementId();
   nonModelElements_.push_back(id);
   if (element->isKindOf(OdDgLevelTable::rxClass())) levelTables_.push_back(id);
-  if (element->isKindOf(OdDgTable::rxClass()) && !static_cast<OdDgTable*>(element)->isMainTable())
-    return;
+  if (element->isKindOf(OdDgTable::rxClass()) && !element->isOneOfItsKind()) return;
   if (element->isKindOf(OdDgProxyElement::rxClass())) return;  // whatever its level seems to say
   // Of several display style tables the first one counts, of others the last one.
   const int type = element->getElementType(), key = type << 8 | element->getElementSubType();
@@ -350,11 +349,11 @@ uint32_t OdDgDatabase::getActiveLevelEntryId() {
 
 double OdDgDatabase::getLineStyleScale() { return openDesignFileHeader()->getLineStyleScale(); }
 
-bool OdDgDatabase::getHeaderOptionBit0() { return openDesignFileHeader()->getAmbientLightFlag(); }
+bool OdDgDatabase::hasAmbientLight() { return openDesignFileHeader()->getAmbientLightFlag(); }
 
-bool OdDgDatabase::getHeaderOptionBit1() { return openDesignFileHeader()->getSolarLightFlag(); }
+bool OdDgDatabase::hasSunlight() { return openDesignFileHeader()->getSolarLightFlag(); }
 
-OdGePoint3d OdDgDatabase::getHeaderVector() { return openDesignFileHeader()->getSolarDirection(); }
+OdGePoint3d OdDgDatabase::getSunDirection() { return openDesignFileHeader()->getSolarDirection(); }
 
 int OdDgDatabase::getHeaderSmallCount() { return openDesignFileHeader()->getValueAt9692(); }
 
@@ -366,7 +365,7 @@ void OdDgDatabase::setDesignPoint2(const OdGePoint3d& point) {
   openDesignFileHeader(kOdDgForWrite)->setDesignPoint2(point);
 }
 
-void OdDgDatabase::getHeaderColor(double& red, double& green, double& blue, double& intensity) {
+void OdDgDatabase::getAmbientColor(double& red, double& green, double& blue, double& intensity) {
   const OdDgDesignFileHeader::Light light = openDesignFileHeader()->getAmbientColor();
   red = light.red;
   green = light.green;

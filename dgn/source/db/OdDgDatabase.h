@@ -10,8 +10,8 @@
 #include "dgn/source/db/OdDgPlotSettings.h"
 #include "dgn/source/db/OdDgReferencedFiles.h"
 #include "dgn/source/db/OdDgSummaryInformation.h"
-#include "dgn/source/db/OdDgTransactions.h"
 #include "dgn/source/db/OdDgUnitsFormatter.h"
+#include "dgn/source/editing/OdDgTransactions.h"
 #include "dgn/source/elements/OdDgElement.h"
 
 class OdDgColorBookTable;
@@ -229,10 +229,10 @@ class OdDgDatabase : public OdGiDrawable, public OdDgPlotSettings, public OdDgEx
   double getLineStyleScale();
   void setDesignPoint1(const OdGePoint3d& point);
   void setDesignPoint2(const OdGePoint3d& point);
-  bool getHeaderOptionBit0();  // there is ambient light
-  void getHeaderColor(double& red, double& green, double& blue, double& intensity);  // of that
-  bool getHeaderOptionBit1();     // the sun shines
-  OdGePoint3d getHeaderVector();  // towards it
+  bool hasAmbientLight();
+  void getAmbientColor(double& red, double& green, double& blue, double& intensity);
+  bool hasSunlight();
+  OdGePoint3d getSunDirection();  // towards the sun
   int getHeaderSmallCount();
 
   // --- for programs; no file keeps these

@@ -15,6 +15,7 @@ struct OdDgLineStyleInfo {
 class OdDgDesignFileHeader : public OdDgElement {
   ODDG_ELEMENT(OdDgDesignFileHeader, OdDgElement, OdDgType::kDesignFileHeader, 0)
   OdDgDesignFileHeader();
+  bool isOneOfItsKind() const override { return true; }
 
   ODDG_RECORD_VALUE(uint32_t, ActiveLevelEntryId, record_, 192)
   ODDG_RECORD_VALUE(double, LineStyleScale, record_, 272)  // where a model has none

@@ -27,12 +27,12 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   virtual void set##Name(const QStringList& list) { Name##_ = list; }
   ODDG_SETTING(OdString, DefaultFontName, "CHAR_FAST_FONT")
   ODDG_SETTING(OdString, DefaultResourceFile, "ustation.rsc")
-  ODDG_LIST_SETTING(SymbolResourceFiles)        // with fonts and line styles
-  ODDG_LIST_SETTING(StringList2)                // folders with the pictures of materials
-  ODDG_LIST_SETTING(StringList3)                // where else to look for them
-  ODDG_LIST_SETTING(StringList4)                // folders with material palettes
-  ODDG_LIST_SETTING(StringList5)                // folders with material assignment files
-  ODDG_LIST_SETTING(StringList6)                // the palettes of designs that assign no materials
+  ODDG_LIST_SETTING(SymbolResourceFiles)    // with fonts and line styles
+  ODDG_LIST_SETTING(TextureFolders)         // with the pictures of materials
+  ODDG_LIST_SETTING(FurtherTextureFolders)  // where else to look for them
+  ODDG_LIST_SETTING(MaterialPaletteFolders)
+  ODDG_LIST_SETTING(MaterialAssignmentFolders)
+  ODDG_LIST_SETTING(DefaultMaterialPalettes)    // of designs that assign no materials
   ODDG_SETTING(OdString, ColorTableFile, {})    // for designs without a colour table
   ODDG_SETTING(int, SurfaceRuleLines, 10)       // of surfaces that don't tell
   ODDG_SETTING(bool, ReferenceFlag, true)       // the files of references are opened

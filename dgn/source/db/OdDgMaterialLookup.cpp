@@ -27,7 +27,7 @@ OdDgAttributeLinkagePtr createMaterialLinkage(OdDgElementId id, const OdDgDataba
   if (database && material->database() != database) throw OdError(eWrongDatabase);
   if (material->ownerId() == material->database()->getMaterialTable()->elementId()) {
     const auto linkage = OdDgInternalMaterialLinkage::createObject();
-    linkage->materialId = id.getHandle();
+    linkage->setMaterialId(id.getHandle());
     return linkage;
   }
   const auto linkage =

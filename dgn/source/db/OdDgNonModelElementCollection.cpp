@@ -1,23 +1,19 @@
 #include "dgn/source/db/OdDgNonModelElementCollection.h"
 
 #include "dgn/source/elements/OdDgProxyElement.h"
-#include "dgn/source/tables/OdDgTable.h"
 
 ODRX_DEFINE(OdDgNonModelElementCollection)
 
 bool isListedByATable(const OdDgElement& element) {
-  if (const auto table = OdDgTable::cast(&element)) return table->isMainTable();
+  if (element.isOneOfItsKind()) return true;
   if (element.isKindOf(OdDgProxyElement::rxClass())) return false;
   using namespace OdDgKind;
   const int kind = element.getElementSubType();
   switch (element.getElementType()) {
-    case OdDgType::kDesignFileHeader:
     case OdDgType::kSharedCellDefinition:
     case OdDgType::kViewGroup:
     case OdDgType::kView:
       return true;
-    case OdDgType::kGroupData:
-      return kind == kColorTable;
     case OdDgType::kDgnStoreHeader:
       return odDgIsOneOf(kind, {kTagDefinitionSet, kXmlSchemaContainer, kItemTypeLibrary});
     case OdDgType::kApplicationData:

@@ -131,7 +131,7 @@ bool OdGiContextForDgDatabase::resolveLineStyle(uint32_t style, uint32_t& out,
       resolve(&SymbologyRecord::lineStyle, style, level, useLevelSymbology, ok);
   if (!ok) return false;
   const OdDgViewPtr view = openView();
-  out = view && view->getFlag2Bit8() && resolved > 7 ? 0 : resolved;
+  out = view && view->getSolidLineStylesFlag() && resolved > 7 ? 0 : resolved;
   return true;
 }
 

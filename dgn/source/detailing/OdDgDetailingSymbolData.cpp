@@ -28,10 +28,10 @@ void Symbol::reloadSymbolData() {
       sizeFactor_ = data->hasSymbolValue() ? data->getSymbolValue() : 0;
       continue;
     }
-    useAnnotationScale_ = data->getViewFlag6();
-    annotationScale_ = data->getViewValue1();
-    flipped_ = data->getViewFlag7();
-    detailRadius_ = data->getViewValue3();
+    useAnnotationScale_ = data->getUseAnnotationScale();
+    annotationScale_ = data->getAnnotationScale();
+    flipped_ = data->getFlipped();
+    detailRadius_ = data->getDetailRadius();
   }
   isDirty_ = false;
 }
@@ -72,11 +72,12 @@ void Symbol::writeValues() {
     if (kind == Data::kViewData) {
       if (isNew) data->setViewShort(kindMask);
       data->setViewKind(type);
-      data->setViewFlag6(useAnnotationScale_);
-      data->setViewFlag7(flipped_);
-      if (differ(data->getViewValue1(), annotationScale_)) data->setViewValue1(annotationScale_);
-      if (type == kDetailMarker && differ(data->getViewValue3(), detailRadius_))
-        data->setViewValue3(detailRadius_);
+      data->setUseAnnotationScale(useAnnotationScale_);
+      data->setFlipped(flipped_);
+      if (differ(data->getAnnotationScale(), annotationScale_))
+        data->setAnnotationScale(annotationScale_);
+      if (type == kDetailMarker && differ(data->getDetailRadius(), detailRadius_))
+        data->setDetailRadius(detailRadius_);
     } else if (type != kTitleText &&
                differ(data->hasSymbolValue() ? data->getSymbolValue() : 0, sizeFactor_)) {
       data->setSymbolValue(sizeFactor_);

@@ -168,6 +168,9 @@ class OdDgDimension : public OdDgGraphicsElement, public OdDgDimTool {
   // Follows the style and takes its settings over, as they are now. False when there is none.
   bool applyDimStyle(uint32_t entryId);
 
+  std::optional<OdGePoint3d> referencePoint() const override {
+    return points_.empty() ? std::nullopt : std::optional(getPosition(0));
+  }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;

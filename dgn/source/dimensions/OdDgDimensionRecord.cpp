@@ -1,6 +1,6 @@
 // How dimensions are stored, and what a transformation does to them.
-#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"

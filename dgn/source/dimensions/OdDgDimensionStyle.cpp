@@ -37,9 +37,9 @@ struct StyleTransfer {
       if (std::fabs(*size) <= kGeTol) *size = 0.5;
     t.flags.set(t.kHasColor, style.getUseTextColorFlag());
     if (style.getUseTextColorFlag()) t.color = style.getTextColor();
-    t.flags.set(t.kHasWeight, style.getDisplayBit13Flag());
-    if (style.getDisplayBit13Flag()) t.weight = style.getTextWeight();
-    if (style.getDisplayBit14Flag() &&
+    t.flags.set(t.kHasWeight, style.getUseTextWeightFlag());
+    if (style.getUseTextWeightFlag()) t.weight = style.getTextWeight();
+    if (style.getUseTextFontFlag() &&
         d.database()->getFontTable()->getFontByNumber(style.getTextFont()))
       t.font = style.getTextFont();
     t.flags.set(t.kPrimaryFormatBit, isFormatBit(style.getPrimaryFormat()));
@@ -47,7 +47,7 @@ struct StyleTransfer {
     t.flags.set(t.kSecondaryFormatBit, isFormatBit(style.getSecondaryFormat()));
     t.flags.set(t.kSecondaryAltFormat, style.getSecondaryAltEnabledFlag());
     t.flags.set(t.kFractionType, uint32_t(style.getFractionKind()));
-    t.flags.set(t.kFractionAlignment, uint32_t(style.getOverrideField24()));
+    t.flags.set(t.kFractionAlignment, uint32_t(style.getFractionAlignment()));
     d.setTextInfo(t);
   }
 
@@ -66,11 +66,11 @@ struct StyleTransfer {
         {f.kFlag12, style.getOptionBit7Flag()},
         {f.kThousands, style.getOverrideBit16Flag()},
         {f.kFlag16, style.getDisplayBit7Flag()},
-        {f.kShowZeroMaster, style.getOptionBit6Flag()},
-        {f.kSecondaryShowZeroMaster, style.getOptionBit5Flag()},
-        {f.kHideZeroSub, style.getOptionBit4Flag()},
-        {f.kSecondaryHideZeroSub, style.getOptionBit3Flag()},
-        {f.kNoSpaceBeforeLabel, !style.getExtraBit7InvertedFlag()}};
+        {f.kShowZeroMaster, style.getShowZeroMasterFlag()},
+        {f.kSecondaryShowZeroMaster, style.getSecondaryShowZeroMasterFlag()},
+        {f.kHideZeroSub, style.getHideZeroSubFlag()},
+        {f.kSecondaryHideZeroSub, style.getSecondaryHideZeroSubFlag()},
+        {f.kNoSpaceBeforeLabel, !style.getSpaceBeforeLabelFlag()}};
     for (const auto& [flag, on] : flags) f.flags.set(flag, on);
     d.setFlag(kDimAngleFormat28, style.getAngleMeasure() == kCentesimal);
     takeFormat(style.getPrimaryFormat(), f, f.kPrimaryFormat);
@@ -117,7 +117,7 @@ struct StyleTransfer {
     g.stackOffset = style.getDimensionLineSpacing() / uorsPerUnit;
     g.centerMarkSize =
         style.getCenterMarkSize() ? style.getCenterMarkSize() / uorsPerUnit : g.terminatorHeight;
-    g.hasMinimumLeader = style.getInfoSwitch3Flag();
+    g.hasMinimumLeader = style.getMinimumLeaderFlag();
     d.setGeometry(g);
   }
 
@@ -158,14 +158,15 @@ struct StyleTransfer {
         {kDimAlignment, style.getAlignment()},
         {kDimArrowheadMode, style.getArrowheadKind()},
         {kDimFlag19, style.getOverrideBit13Flag()},
-        {kDimThousandsMark, style.getOverrideBit20Flag()},
+        {kDimThousandsMark, style.getThousandsMarkFlag()},
         {kDimFlag30, style.getExtraBit4Flag()},
-        {kDimFitOverride, style.getDisplayField25()},
+        {kDimFitOverride, style.getFitOverride()},
         {kDimSecondaryLeadingZero, style.getSecondaryLeadingZeroFlag()},
         {kDimSecondaryTrailingZeros, style.getSecondaryTrailingZerosFlag()}};
     for (const auto& [flag, value] : flags) d.setFlag(flag, uint32_t(value));
     // These two are the text style's unless the style speaks up.
-    if (style.getOverrideBit27Flag()) d.setFlag(kDimUnderlineText, style.getUnderlineTextFlag());
+    if (style.getOverrideUnderlineFlag())
+      d.setFlag(kDimUnderlineText, style.getUnderlineTextFlag());
     if (style.getStackedFractionsFlag()) d.setFlag(kDimFractionInText, false);
     d.setExtraFlag(kDimExtraFlags0to3,
                    uint32_t(style.getExtraBit0Flag() | style.getExtraBit1Flag() << 1 |
@@ -192,7 +193,7 @@ struct StyleTransfer {
       for (OdDgDimInfoValue v :
            {kDimNoteElbowLength, kDimNoteTextMargin, kDimNoteDistance, kDimNoteScale})
         infoValue(v);
-      if (style.getInfoSwitch15Flag()) d.setInfoValue(kDimNoteScale, 1);
+      if (style.getIgnoreNoteScaleFlag()) d.setInfoValue(kDimNoteScale, 1);
       d.setNoteSetting(info->getChoice(Info::kNoteTerminator));
       d.setNoteSetting2(info->getChoice(Info::kNoteOrientation));
       infoFlag(kDimNoteCurvedLeader);
@@ -234,9 +235,9 @@ struct StyleTransfer {
       const double scale = style.getToleranceTextScale();
       t.setTextWidth(text.textWidth * scale);
       t.setTextHeight(text.textHeight * scale);
-      t.setStackEqual(style.getToleranceBit15Flag());
-      t.setShowSignForZero(style.getInfoSwitch7Flag());
-      if (style.getDisplayBit14Flag()) t.setToleranceFont(text.font);
+      t.setStackEqual(style.getToleranceStackEqualFlag());
+      t.setShowSignForZero(style.getToleranceSignForZeroFlag());
+      if (style.getUseTextFontFlag()) t.setToleranceFont(text.font);
       bool any = std::fabs(scale - 1) > kGeTol || t.getToleranceFlags();
       any |=
           take(t, &OdDgDimOptionTolerance::setLowerValue, style.getLowerTolerance() / uorsPerUnit);
@@ -335,25 +336,25 @@ struct StyleTransfer {
     altFormat<OdDgDimOptionPrimaryAltFormat>(
         style.getPrimaryAltEnabledFlag(), style.getPrimaryAltAccuracy(),
         style.getPrimaryAltFormat(), style.getPrimaryAltComparison(),
-        style.getPrimaryAltThreshold(), style.getPrimaryAltBit6Flag(),
-        style.getPrimaryAltBit7Flag());
+        style.getPrimaryAltThreshold(), style.getPrimaryAltShowZeroMasterFlag(),
+        style.getPrimaryAltHideZeroSubFlag());
     altFormat<OdDgDimOptionSecondaryAltFormat>(
         style.getSecondaryAltEnabledFlag(), style.getSecondaryAltAccuracy(),
         style.getSecondaryAltFormat(), style.getSecondaryAltComparison(),
-        style.getSecondaryAltThreshold(), style.getSecondaryAltBit6Flag(),
-        style.getSecondaryAltBit7Flag());
+        style.getSecondaryAltThreshold(), style.getSecondaryAltShowZeroMasterFlag(),
+        style.getSecondaryAltHideZeroSubFlag());
     terminators();
     symbol<OdDgDimOptionPrefixSymbol>(4);
     symbol<OdDgDimOptionSuffixSymbol>(5);
     symbol<OdDgDimOptionDiameterSymbol>(6);
     if (!style.getLeaderOnFlag()) return;
     d.setLeaderElbowLength(
-        style.getInfoSwitch5Flag() ? info->get(kDimLeaderElbowLength) / uorsPerUnit : 0);
+        style.getLeaderElbowGivenFlag() ? info->get(kDimLeaderElbowLength) / uorsPerUnit : 0);
     option<OdDgDimOptionOffset>([&](OdDgDimOptionOffset& t) {
       t.setTerminator(uint32_t(style.getLeaderType()));
-      t.setChainType(uint32_t(style.getLeaderField4()));
-      t.setElbow(style.getLeaderBit8Flag());
-      t.setAlignment(uint32_t(style.getLeaderField9()));
+      t.setChainType(uint32_t(style.getLeaderChainType()));
+      t.setElbow(style.getLeaderElbowFlag());
+      t.setAlignment(uint32_t(style.getLeaderAlignment()));
       t.setFlag11(style.getLeaderBit12Flag());
       return true;
     });

@@ -17,7 +17,7 @@ void OdDgBoundaryLoopSet::collectLoops(const OdDgGraphicsElement& e, double devi
     });
     return;
   }
-  const bool isHole = e.getElementType() != OdDgType::kMultiline && e.getPropertyBit15();
+  const bool isHole = e.getElementType() != OdDgType::kMultiline && e.getIsHole();
   const OdDgBoundaryLoop loop{e.getAreaBoundary(deviation, between), isHole};
   if (loop.points.size() > 2) loops.push_back(loop);
 }

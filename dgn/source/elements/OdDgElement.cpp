@@ -1,7 +1,6 @@
 #include "dgn/source/elements/OdDgElement.h"
 
 #include <QScopeGuard>
-#include <algorithm>
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
@@ -104,129 +103,9 @@ void OdDgElement::prepareWrite(bool autoUndo, bool recordModified) {
   ++revision_;
 }
 
-namespace {
-
-// What is recorded of an element beside its state. Each is named for what takes it back.
-enum Opcode : uint16_t { kUnerase = 0, kErase = 1, kUndoAppend = 2, kRedoAppend = 3, kSwapId = 5 };
-
-// For the operands; null while nothing is recorded.
-OdByteWriter* recordOperation(OdDgElement& element, Opcode opcode) {
-  element.database()->transactions().beforeWrite(element, false);
-  OdDgUndoFiler* filer = element.database()->getUndoFiler();
-  return filer ? &filer->writeOperation(OdDgElement::rxClass(), opcode) : nullptr;
-}
-
-}  // namespace
-
-void OdDgElement::applyUndoRecord(OdDgUndoFiler& filer, const OdRxClass* type) {
-  if (type != rxClass()) throw OdError(eNotThatKindOfClass);
-  const uint16_t opcode = filer.operation().u16();
-  if (opcode == kSwapId) {
-    swapIdWith(database()->getElementId(filer.operation().u64()));
-  } else if (opcode <= kRedoAppend) {
-    state_.isAppendInQuestion |= opcode == kUndoAppend || opcode == kRedoAppend;
-    erase(opcode == kErase || opcode == kUndoAppend);
-  }
-}
-
 void OdDgElement::prepareHolder(bool forLinkages) {
   prepareWrite();
   state_.linkagesChanged |= forLinkages && state_.modified;
-}
-
-void OdDgElement::beginUndo() {
-  state_.writable = state_.modified = state_.undone = true;
-  state_.graphicsChanged |= header_.hasDisplay();
-}
-
-OdResult OdDgElement::erase(bool erasing) {
-  if (!isDatabaseResident()) return eNoDatabase;
-  if (isErased() == erasing) return eOk;
-  checkWriteEnabled();  // before others are erased with it
-  const auto answers = OdRxOverrule::of<OdDgElementOverrule>(*this);
-  if (const OdResult refused = answers->erase(*this, erasing)) return refused;
-  markModified();
-  id_.stub()->erased = erasing;
-  if (state_.isAppendInQuestion)
-    recordOperation(*this, erasing ? kRedoAppend : kUndoAppend);
-  else
-    recordOperation(*this, erasing ? kUnerase : kErase);
-  if (erasing && canUnloadWhenErased() && !database()->numActiveTransactions() &&
-      !undo_.isEnrolled) {
-    const OdDgElementPtr self = this;  // the id's reference goes
-    OdDgDatabase* const from = database();
-    const OdDgElementId id = id_;
-    downgradeToRead();
-    if (isErased()) id.markErasedAndUnload();
-    if (!isDatabaseResident()) database_ = from;
-  }
-  return eOk;
-}
-
-void OdDgElement::handOverTo(OdDgElement* successor) {
-  if (!successor) throw OdError(eNullObjectPointer);
-  if (!isDatabaseResident() || successor->isDatabaseResident()) throw OdError(eIllegalReplacement);
-  if (successor->components_) successor->components_->checkCanEnter(*database(), id_);
-  markModified();
-  onHandOver(*successor);
-  const OdDgElementPtr self = this;  // the id's reference goes
-  OdDgDatabase* db = database();
-  OdDgStub* s = id_.stub();
-  if (components_) components_->disown();
-  if (db->transactions().isRecording(*this)) {
-    db->transactions().record(*this, [this, to = OdDgElementPtr(successor), restore = keepState()] {
-      if (isErased()) id_.markErasedAndUnload();  // the place that it had got meanwhile
-      to->handOverTo(this);
-      restore();
-    });
-    db->transactions().record(*successor, [] {});  // it is held, and restored, as this one is
-  }
-  successor->header_.elementId = s->handle;
-  successor->watchers_ = std::move(watchers_);
-  successor->state_.takeOver(state_);
-  giveUpId();
-  database_ = db;
-  s->element = successor;
-  successor->id_ = OdDgElementId(s);
-  successor->database_ = nullptr;
-  if (successor->components_) successor->components_->enterDatabase();
-  if (OdGsNode* node = successor->getGsNode())
-    node->model().onAdded(*successor, successor->ownerId());
-}
-
-void OdDgElement::swapIdWith(OdDgElementId otherId) {
-  const OdDgElementPtr self = this, other = otherId.openElement(kOdDgForWrite, true);
-  if (!other || !other->isDatabaseResident() || !isDatabaseResident()) throw OdError(eNoDatabase);
-  if (other->database() != database()) throw OdError(eWrongDatabase);
-  markModified();
-  other->markModified();
-  onSwapId(otherId);
-  std::swap(id_, other->id_);
-  for (OdDgElement* e : {this, other.get()}) {
-    OdDgStub* s = e->id_.stub();
-    s->element = e;
-    e->header_.elementId = s->handle;
-    if (e->components_)
-      for (OdDgElementId component : e->components_->ids()) component.stub()->owner = s;
-  }
-  swapGsNodes(*other);
-  if (OdByteWriter* operands = recordOperation(*this, kSwapId))
-    operands->u64(other->id_.getHandle());
-}
-
-// What has been drawn belongs to the id, within one graphics model.
-void OdDgElement::swapGsNodes(OdDgElement& other) {
-  OdGsNode *own = getGsNode(), *theirs = other.getGsNode();
-  if (own == theirs) return;
-  const bool isOneModel = own && theirs && &own->model() == &theirs->model();
-  setGsNode(isOneModel ? theirs : nullptr);
-  other.setGsNode(isOneModel ? own : nullptr);
-  if (isOneModel) return;
-  // Each has the owner by now that the other one had.
-  if (own) own->model().onErased(*this, other.ownerId());
-  if (theirs) theirs->model().onErased(other, ownerId());
-  if (own) own->model().onAdded(other, other.ownerId());
-  if (theirs) theirs->model().onAdded(*this, ownerId());
 }
 
 // --- who watches it
@@ -234,31 +113,6 @@ void OdDgElement::swapGsNodes(OdDgElement& other) {
 OdDgElementWatchers& OdDgElement::watchers() {
   if (!watchers_) watchers_ = std::make_shared<OdDgElementWatchers>();
   return *watchers_;
-}
-
-const std::vector<OdSmartPtr<OdDgElementReactor>>& OdDgElement::getReactors() const {
-  static const std::vector<OdSmartPtr<OdDgElementReactor>> none;
-  return watchers_ ? watchers_->reactors.all() : none;
-}
-
-void OdDgElement::addReactor(OdDgElementReactor* reactor) { watchers().reactors.add(reactor); }
-
-void OdDgElement::removeReactor(OdDgElementReactor* reactor) {
-  watchers().reactors.remove(reactor);
-}
-
-OdDgReactorList<OdDgElementId>& OdDgElement::editPersistentReactors() {
-  const QScopedValueRollback<bool> looksTheSame(state_.graphicsChanged);
-  prepareWrite();
-  return watchers().persistentReactors;
-}
-
-void OdDgElement::addPersistentReactor(OdDgElementId element) {
-  editPersistentReactors().add(element);
-}
-
-void OdDgElement::removePersistentReactor(OdDgElementId element) {
-  editPersistentReactors().remove(element);
 }
 
 OdGsNode* OdDgElement::getGsNode() const { return watchers_ ? watchers_->gsNode : nullptr; }
@@ -321,10 +175,6 @@ void OdDgElement::downgradeToRead() {
   state_.writable = false;
 }
 
-void OdDgElement::disableUndoRecording(bool disable) {
-  undo_.disabled = std::max(0, undo_.disabled + (disable ? 1 : -1));
-}
-
 // Runs inside of destructors, so nothing may leave it.
 void OdDgElement::onLastUserGoes() {
   if (!isDatabaseResident()) return;
@@ -349,19 +199,6 @@ void OdDgElement::destroy() {
     }
   }
   delete this;
-}
-
-std::function<void()> OdDgElement::keepState() {
-  OdByteWriter out;
-  writeToFiler(out, OdDgFiler::kUndo);
-  auto record = std::make_shared<std::vector<uint8_t>>(std::move(out.bytes));
-  auto set = xAttributes_ ? *xAttributes_ : OdDgXAttributeSet();
-  auto ids = components_ ? components_->ids_ : std::vector<OdDgElementId>();
-  return [self = OdDgElementPtr(this), record, set = std::move(set), ids = std::move(ids)] {
-    if (self->components_) self->components_->ids_ = ids;
-    self->readFromFiler(OdByteReader(*record), OdDgFiler::kUndo, self->database());
-    self->loadXAttributes(set);
-  };
 }
 
 // --- geometry
@@ -413,11 +250,4 @@ OdResult OdDgElement::getTransformedCopyOwn(const OdGeMatrix3d& m, OdDgElementPt
   const OdResult status = copy->transformBy(m);
   if (status) copy = nullptr;
   return status;
-}
-
-void OdDgElement::highlightOwn(bool on, const OdGiPath* part) {
-  if (!getGsNode()) downgradeToRead();  // the graphics system may draw it only now
-  if (!getGsNode() || part) return;
-  const OdGiDrawable* self = isPersistent() ? nullptr : this;
-  getGsNode()->model().highlight({{ownerId()}, {id_, self}}, on);
 }

@@ -19,6 +19,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "dgn/source/elements/CDGDispHeader.h"
 #include "dgn/source/elements/ElementClassMap.h"
@@ -41,7 +42,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   ODRX_DECLARE(OdDgElement, OdGiDrawable)
   OdDgElement();
   ~OdDgElement() override;
-
+  // ===== To read, draw and convert designs
   virtual int getElementType() const { return header_.type; }
   virtual int getElementSubType() const { return 255; }
 
@@ -51,6 +52,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
 
   // By which the design knows an element that belongs to no model. Empty for one without a name.
   virtual OdString getLookupName() const { return getStringLinkage(1); }
+  // A design has one of these, and what refers to it doesn't tell which.
+  virtual bool isOneOfItsKind() const { return false; }
 
   // --- the place in a database
   OdDgElementId elementId() const { return id_; }
@@ -72,29 +75,13 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // Another one after each change, so that what was worked out from an element can tell whether it
   // still holds. Components have their own.
   uint32_t revision() const { return revision_; }
-  // Takes back an operation that a class has recorded; see OdDgUndoFiler.h. Those of other classes
-  // go to the parent, and raise eNotThatKindOfClass here.
-  virtual void applyUndoRecord(OdDgUndoFiler& filer, const OdRxClass* type);
   bool isWriteEnabled() const { return state_.writable; }
   void reopenForWrite();
   void downgradeToRead();  // tells already now what has changed
   bool isGraphicsChanged() const { return state_.graphicsChanged; }  // since it was last closed
-  // Until it is allowed again as often. Holds for the components as well.
-  void disableUndoRecording(bool disable);
   // Or bring back. Outside of transactions an erased element is gone for good: this object lives on
-  // without an id. This and the next two need write access.
+  // without an id. Needs write access.
   OdResult erase(bool erasing = true);
-  // Gives the id, the owner and the reactors to a new object, which from now on is the element.
-  // This one keeps its components. eIllegalReplacement when this one has no id or that one has.
-  void handOverTo(OdDgElement* successor);
-  // Each takes the id of the other, which from now on names it. eNoDatabase and eWrongDatabase.
-  void swapIdWith(OdDgElementId other);
-  void addReactor(OdDgElementReactor* reactor);
-  void removeReactor(OdDgElementReactor* reactor);
-  const std::vector<OdSmartPtr<OdDgElementReactor>>& getReactors() const;
-  // Other elements that are told. Files don't keep them.
-  void addPersistentReactor(OdDgElementId element);
-  void removePersistentReactor(OdDgElementId element);
 
   // --- components, of complex elements; null for others
   CDGComplexGeneral* components() const { return components_.get(); }
@@ -119,25 +106,6 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   OdResult getGeomExtents(OdGeExtents3d& extents) const final;
   // As a view shows the element; eInvalidExtents where it doesn't. Null for no view.
   OdResult getGeomExtentsInPlane(OdDgElementId view, OdGeExtents3d& extents) const;
-
-  // --- for programs in which users edit elements; see OdDgGripPointsPE.h
-  OdResult getOsnapPoints(const OdDgSnap& snap, OdGePoint3dArray& points) const;
-  OdResult getOsnapPointsWithTransform(OdDgSnap snap, const OdGeMatrix3d& insertion,
-                                       OdGePoint3dArray& points) const;
-  bool isContentSnappable() const;
-  OdResult getGripData(const OdDgGripView& view, std::vector<OdDgGrip>& grips) const;
-  OdResult getGripPoints(OdGePoint3dArray& points) const;
-  OdResult getStretchPoints(OdGePoint3dArray& points) const;
-  OdResult moveGripDataAt(const std::vector<OdRxObjectPtr>& data, const OdGeVector3d& offset,
-                          int flags);
-  OdResult moveGripPointsAt(const std::vector<int>& indices, const OdGeVector3d& offset);
-  OdResult moveStretchPointsAt(const std::vector<int>& indices, const OdGeVector3d& offset);
-  void gripStatus(int status) const;
-  bool transformQuery1() const;
-  bool transformQuery2() const;
-  void highlight(bool on, const OdGiPath* part = nullptr);
-  OdGsNode* getGsNode() const;
-  void setGsNode(OdGsNode* node);
 
   // --- drawing
   uint32_t setAttributes(OdGiSubEntityTraits& traits) const final;
@@ -176,22 +144,11 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   virtual OdDgElementPtr convertTo(bool is3d) const;
   OdDgElementPtr convertTo2d() const { return convertTo(false); }
   OdDgElementPtr convertTo3d() const { return convertTo(true); }
-  // With the components, into the mapping's destination, where the copy is nobody's yet. The second
-  // one brings along what the element refers to. Null when something stands for the element
-  // already; in a mapping that shares elements the second one answers the element itself, open
-  // for write. See OdDgDatabase::cloneElementsToOwnerId.
-  OdDgElementPtr deepClone(OdDgIdMapping& mapping);
-  OdDgElementPtr wblockClone(OdDgIdMapping& mapping);
-  bool isCloneResult() const { return isCloneResult_; }  // of one of these two
   // Colour, weight, line style and level as far as it has them, for an element that comes out of
   // another one; and the database, where it has none.
   virtual void copySymbologyFrom(const OdDgElement& other, bool withComponents = true);
   // The other elements, levels, styles and colours that this one names in its own record.
   virtual void copySymbologyTo(OdDgReferenceVisitor& v);
-  // Make a copy name other copies.
-  virtual void remapSymbologyIds(OdDgIdMapping& mapping);
-  virtual void remapLinkageIds(OdDgIdMapping& mapping);
-  virtual void remapXAttributeIds(OdDgIdMapping& mapping);
 
   // Told when the whole file that the element comes from has been read.
   virtual void onLoaded() {}
@@ -214,12 +171,78 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   }
   virtual OdResult transformWithAttachments(const OdGeMatrix3d& m);
   OdResult getTransformedCopyOwn(const OdGeMatrix3d& m, OdDgElementPtr& copy) const;
-  void highlightOwn(bool on, const OdGiPath* part);
-  OdDgElementPtr deepCloneOwn(OdDgIdMapping& mapping);
-  OdDgElementPtr wblockCloneOwn(OdDgIdMapping& mapping);
   virtual OdResult openHookOwn(OdDgOpenMode mode) { return eOk; }  // both may refuse
   virtual OdResult onErase(bool erasing) { return eOk; }
   virtual void onClose() {}
+
+  // ===== To edit designs: undo, copies, grips, tags. Who reads, draws or converts them does
+  // without. The sources are in dgn/source/editing.
+
+  // --- changes that can be taken back, and who hears of them
+  // Takes back an operation that a class has recorded; see OdDgUndoFiler.h. Those of other classes
+  // go to the parent, and raise eNotThatKindOfClass here.
+  virtual void applyUndoRecord(OdDgUndoFiler& filer, const OdRxClass* type);
+  // Until it is allowed again as often. Holds for the components as well.
+  void disableUndoRecording(bool disable);
+  // Gives the id, the owner and the reactors to a new object, which from now on is the element.
+  // This one keeps its components. eIllegalReplacement when this one has no id or that one has.
+  // This and the next one need write access.
+  void handOverTo(OdDgElement* successor);
+  // Each takes the id of the other, which from now on names it. eNoDatabase and eWrongDatabase.
+  void swapIdWith(OdDgElementId other);
+  void addReactor(OdDgElementReactor* reactor);
+  void removeReactor(OdDgElementReactor* reactor);
+  const std::vector<OdSmartPtr<OdDgElementReactor>>& getReactors() const;
+  // Other elements that are told. Files don't keep them.
+  void addPersistentReactor(OdDgElementId element);
+  void removePersistentReactor(OdDgElementId element);
+
+  // --- what users point at and take hold of; see OdDgGripPointsPE.h
+  OdResult getOsnapPoints(const OdDgSnap& snap, OdGePoint3dArray& points) const;
+  OdResult getOsnapPointsWithTransform(OdDgSnap snap, const OdGeMatrix3d& insertion,
+                                       OdGePoint3dArray& points) const;
+  bool isContentSnappable() const;
+  OdResult getGripData(const OdDgGripView& view, std::vector<OdDgGrip>& grips) const;
+  OdResult getGripPoints(OdGePoint3dArray& points) const;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const;
+  OdResult moveGripDataAt(const std::vector<OdRxObjectPtr>& data, const OdGeVector3d& offset,
+                          int flags);
+  OdResult moveGripPointsAt(const std::vector<int>& indices, const OdGeVector3d& offset);
+  OdResult moveStretchPointsAt(const std::vector<int>& indices, const OdGeVector3d& offset);
+  void gripStatus(int status) const;
+  bool transformQuery1() const;
+  bool transformQuery2() const;
+  void highlight(bool on, const OdGiPath* part = nullptr);
+  void highlightOwn(bool on, const OdGiPath* part);
+  OdGsNode* getGsNode() const;
+  void setGsNode(OdGsNode* node);
+
+  // --- copies within a design and into others; see OdDgIdMapping.h
+  // With the components, into the mapping's destination, where the copy is nobody's yet. The second
+  // one brings along what the element refers to. Null when something stands for the element
+  // already; in a mapping that shares elements the second one answers the element itself, open
+  // for write. See OdDgDatabase::cloneElementsToOwnerId.
+  OdDgElementPtr deepClone(OdDgIdMapping& mapping);
+  OdDgElementPtr wblockClone(OdDgIdMapping& mapping);
+  OdDgElementPtr deepCloneOwn(OdDgIdMapping& mapping);
+  OdDgElementPtr wblockCloneOwn(OdDgIdMapping& mapping);
+  bool isCloneResult() const { return isCloneResult_; }  // that it came out of one of these
+  // Make a copy name other copies.
+  virtual void remapSymbologyIds(OdDgIdMapping& mapping);
+  virtual void remapLinkageIds(OdDgIdMapping& mapping);
+  virtual void remapXAttributeIds(OdDgIdMapping& mapping);
+  // What stands for the element in another design already, where a copy would belong to that owner.
+  virtual OdDgElementId findSameIn(OdDgDatabase& design, const OdDgElementPtr& owner) const;
+  // What comes along with a copy though the element neither names it nor has it as a component.
+  virtual std::vector<OdDgElementId> belongings() const;
+  // Of a copy that replaces an element which others know by a number.
+  virtual void takeNumberOf(const OdDgElement& replaced) {}
+  // Of a copy that has got its id. Without an owner it belongs to no model.
+  virtual void placeIn(OdDgElement* owner);
+
+  // --- tags
+  // The point that tags are tied to; none for an element without a place.
+  virtual std::optional<OdGePoint3d> referencePoint() const { return std::nullopt; }
 
  protected:
   // What stands in the record between the header and the linkages.

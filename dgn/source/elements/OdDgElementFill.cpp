@@ -34,12 +34,12 @@ OdDgGraphicsElement::FillType OdDgGraphicsElement::getFillType() const {
 
 uint32_t OdDgGraphicsElement::getClosedFillColorIndex() const {
   const auto fill = peekLinkage<OdDgFillColorLinkage>();
-  return fill && isClosedType() ? fill->color : 0;
+  return fill && isClosedType() ? fill->getColor() : 0;
 }
 
 OdDgGradientFill OdDgGraphicsElement::getGradientFill() const {
   const auto fill = peekLinkage<OdDgGradientFillLinkage>();
-  return fill && isClosedType() ? fill->gradient : OdDgGradientFill();
+  return fill && isClosedType() ? fill->getGradient() : OdDgGradientFill();
 }
 
 void OdDgGraphicsElement::removeFill() {
@@ -52,7 +52,7 @@ void OdDgGraphicsElement::setFillColorLinkage(uint32_t index, bool enable) {
   removeFill();
   if (!enable || !isClosedType()) return;
   OdDgFillColorLinkage fill;
-  fill.color = index;
+  fill.setColor(index);
   addLinkage(&fill);
 }
 
@@ -60,19 +60,19 @@ void OdDgGraphicsElement::setGradientFillLinkage(const OdDgGradientFill& gradien
   removeFill();
   if (!enable || !isClosedType()) return;
   OdDgGradientFillLinkage fill;
-  fill.gradient = gradient;
+  fill.setGradient(gradient);
   addLinkage(&fill);
 }
 
 double OdDgGraphicsElement::getTransparency() const {
   const auto linkage = peekLinkage<OdDgTransparencyLinkage>();
-  return linkage ? linkage->transparency : 0;
+  return linkage ? linkage->getTransparency() : 0;
 }
 
 void OdDgGraphicsElement::setTransparency(double transparency, bool withComponents) {
   prepareWrite();
   OdDgTransparencyLinkage linkage;
-  linkage.transparency = transparency;
+  linkage.setTransparency(transparency);
   replaceLinkage(std::fabs(transparency) > kGeTol ? &linkage : nullptr);
   if (components() && withComponents)
     components()->forEachOf<OdDgGraphicsElement>(
@@ -81,14 +81,13 @@ void OdDgGraphicsElement::setTransparency(double transparency, bool withComponen
 
 uint32_t OdDgGraphicsElement::getDisplayStyleNumber() const {
   const auto linkage = peekLinkage<OdDgDisplayStyleLinkage>();
-  const bool known =
-      linkage && database() && hasDisplayStyle(*database(), linkage->displayStyleNumber);
-  return known ? linkage->displayStyleNumber : 0;
+  const uint32_t number = linkage ? linkage->getDisplayStyleNumber() : 0;
+  return database() && hasDisplayStyle(*database(), number) ? number : 0;
 }
 
 void OdDgGraphicsElement::setDisplayStyleNumber(uint32_t style) {
   OdDgDisplayStyleLinkage linkage;
-  linkage.displayStyleNumber = style;
+  linkage.setDisplayStyleNumber(style);
   replaceLinkage(style ? &linkage : nullptr);
 }
 
@@ -112,7 +111,7 @@ bool OdDgGraphicsElement::canHaveMaterial() const {
 OdDgElementId OdDgGraphicsElement::getMaterial() const {
   if (!canHaveMaterial() || !database()) return {};
   if (const auto linkage = peekLinkage<OdDgInternalMaterialLinkage>()) {
-    const OdDgElementId id = database()->getElementId(linkage->materialId);
+    const OdDgElementId id = database()->getElementId(linkage->getMaterialId());
     if (isMaterial(id)) return id;
   }
   for (const auto& l : peekLinkages(OdDgMaterialLinkage::kPrimaryId))
@@ -153,20 +152,20 @@ bool OdDgGraphicsElement::drawGradientFill(const OdGiCommonDraw& draw, bool& isO
   if (getElementType() == OdDgType::kCell)
     components()->forEach(kOdDgForRead, [&fills](OdDgElement& e) {
       const auto part = OdDgGraphicsElement::cast(&e);
-      if (fills.empty() && part && !part->getPropertyBit15())
+      if (fills.empty() && part && !part->getIsHole())
         fills = part->peekLinkages(OdDgFillLinkage::kPrimaryId);
     });
   const auto it = std::find_if(fills.begin(), fills.end(), [](const auto& linkage) {
     return linkage->isA() == OdDgGradientFillLinkage::rxClass();
   });
   if (it == fills.end()) return false;
-  const OdDgGradientFill& gradient = static_cast<const OdDgGradientFillLinkage&>(**it).gradient;
+  const auto& gradient = static_cast<const OdDgGradientFillLinkage&>(**it);
 
   // Colours change more slowly than curves bend.
   const double deviation = scaledDrawDeviation(draw, kOdGiCurveDeviation, {});
   OdDgGradientShell shell;
   if (!buildGradientShell(gradient, *this, deviation, 50 * deviation, shell)) return false;
-  isOutlined = gradient.auxFlag;
+  isOutlined = gradient.getAuxFlag();
   const OdGiSavedTraits saved(traits);
   traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
   traits.set(&OdGiTraits::drawFlags, traits.get().drawFlags | OdGiTraits::kGradientShell);

@@ -1,7 +1,6 @@
 // An element as a record, and the copies that are made by way of it.
 #include <QScopedValueRollback>
 
-#include "dgn/source/db/OdDgCloning.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
@@ -184,31 +183,6 @@ OdDgElementPtr OdDgElement::convertTo(bool is3d) const {
   return other;
 }
 
-void OdDgElement::markAsClone() {
-  isCloneResult_ = true;
-  if (components_)
-    components_->forEach(kOdDgForRead, [](OdDgElement& child) { child.markAsClone(); });
-}
-
-OdDgElementPtr OdDgElement::cloneInto(OdDgIdMapping& mapping, bool bringsAlong) {
-  const OdDgElementPtr copy = OdDgCloning::copyOwn(*this, mapping, bringsAlong);
-  if (!copy) return nullptr;
-  copy->markAsClone();
-  copy->state_.graphicsChanged = state_.graphicsChanged;
-  return copy;
-}
-
-OdDgElementPtr OdDgElement::deepCloneOwn(OdDgIdMapping& mapping) {
-  return cloneInto(mapping, false);
-}
-
-OdDgElementPtr OdDgElement::wblockCloneOwn(OdDgIdMapping& mapping) {
-  if (mapping.getContext() != OdDgIdMapping::kSharesElements) return cloneInto(mapping, true);
-  if (!mapping.findCopy(id_).isNull()) return nullptr;
-  reopenForWrite();
-  return this;
-}
-
 void OdDgElement::copySymbologyFrom(const OdDgElement& other, bool withComponents) {
   prepareWrite();
   if (!database() && other.database()) setDatabase(other.database(), withComponents);
@@ -220,18 +194,4 @@ void OdDgElement::copySymbologyTo(OdDgReferenceVisitor& v) {
     v.lineStyle(header_.display.lineStyle);
     v.color(header_.display.color);
   }
-}
-
-void OdDgElement::remapSymbologyIds(OdDgIdMapping& mapping) {
-  prepareWrite();
-  copySymbologyTo(*OdDgCloning::createTranslator(mapping));
-}
-
-void OdDgElement::remapLinkageIds(OdDgIdMapping& mapping) {
-  OdDgCloning::translateLinkages(*this, mapping);
-}
-
-void OdDgElement::remapXAttributeIds(OdDgIdMapping& mapping) {
-  prepareWrite();
-  collectXAttributeReferences(*OdDgCloning::createTranslator(mapping));
 }

@@ -90,23 +90,23 @@ bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* cont
 OdSmartPtr<const OdDgLineStyleModificationLinkage> OdDgGraphicsElement::getLineStyleModification()
     const {
   const auto linkage = peekLinkage<OdDgLineStyleModificationLinkage>();
-  return linkage && linkage->has(linkage->kMultilineTarget) ? nullptr : linkage;
+  return linkage && linkage->hasMultilineTarget() ? nullptr : linkage;
 }
 
 OdSmartPtr<OdGiDgLineStyleModifiers> OdDgGraphicsElement::getLineStyleModifiers() const {
   const auto linkage = getLineStyleModification();
   if (!linkage) return nullptr;
   const auto modifiers = odNew<OdGiDgLineStyleModifiers>();
-  if (linkage->has(linkage->kDashScale)) modifiers->dashScale = linkage->dashScale;
-  if (linkage->has(linkage->kGapScale)) modifiers->gapScale = linkage->gapScale;
-  modifiers->absoluteWidths = linkage->has(linkage->kAbsoluteWidths);
+  if (linkage->hasDashScale()) modifiers->dashScale = linkage->getDashScale();
+  if (linkage->hasGapScale()) modifiers->gapScale = linkage->getGapScale();
+  modifiers->absoluteWidths = linkage->getAbsoluteWidths();
   const OdDgModelPtr model = odDgModelOf(*this);
   const double unit = modifiers->absoluteWidths && model ? model->convertUORsToWorkingUnits(1) : 1;
-  if (linkage->getWidthMode() > 0) modifiers->startWidth = linkage->startWidth * unit;
-  if (linkage->getWidthMode() > 1) modifiers->endWidth = linkage->endWidth * unit;
+  if (linkage->getWidthMode() > 0) modifiers->startWidth = linkage->getStartWidth() * unit;
+  if (linkage->getWidthMode() > 1) modifiers->endWidth = linkage->getEndWidth() * unit;
   modifiers->shiftMode = OdGiDgLineStyleModifiers::ShiftMode(linkage->getShiftMode());
   modifiers->shift =
-      modifiers->shiftMode == modifiers->kFraction ? linkage->fraction : linkage->shift;
+      modifiers->shiftMode == modifiers->kFraction ? linkage->getFraction() : linkage->getShift();
   modifiers->cornerMode = linkage->getCornerMode();
   return modifiers->isEmpty() ? nullptr : modifiers;
 }
@@ -134,8 +134,8 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
   const auto linkage = getLineStyleModification();
   if (givenScale)
     traits.linetypeScale *= *givenScale;
-  else if (linkage && linkage->has(linkage->kScale))
-    traits.linetypeScale *= linkage->scale;
+  else if (linkage)
+    traits.linetypeScale *= linkage->getScale();
   traits.lineStyleModifiers = getLineStyleModifiers();
 }
 
@@ -168,7 +168,7 @@ OdDgElementId OdDgGraphicsElement::resolveMaterial(const OdGiContextForDgDatabas
   if (!context || !database() || type == OdDgType::kCell || type == OdDgType::kText ||
       color.method() != OdCmColor::kByDgnIndex)
     return {};
-  if (const auto fill = peekLinkage<OdDgFillColorLinkage>(); fill && fill->color) return {};
+  if (const auto fill = peekLinkage<OdDgFillColorLinkage>(); fill && fill->getColor()) return {};
   const OdCmColor shown = odDgIsOneOf(type, {OdDgType::kSurface, OdDgType::kSolid})
                               ? colorOfSolidComponents(*this, color, *context)
                               : color;
@@ -201,7 +201,7 @@ struct Resolver {
   // After the colour.
   void setFill(const OdDgFillColorLinkage* own) const {
     OdCmColor fill = traits.color;
-    const bool hasOwn = own && context.resolveColor(own->color, fill, level);
+    const bool hasOwn = own && context.resolveColor(own->getColor(), fill, level);
     if (entry.fillMode ? *entry.fillMode != 1 : !hasOwn && !entry.fillColor) return;
     applyPlotStyleColorWithGrey(fill, database, entry);
     traits.secondaryColor = fill;

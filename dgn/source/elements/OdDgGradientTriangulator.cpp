@@ -93,11 +93,11 @@ OdGeMatrix3d toUnitSquare(const OdGePoint3dArray& points, bool isRound, bool is3
 OdCmColor gradientColorAt(const OdDgGradientFill& g, double u, double v) {
   u = std::clamp(u, 0.0, 1.0) - 0.5;
   v = std::clamp(v, 0.0, 1.0) - 0.5;
-  const double c = std::cos(g.angle), s = std::sin(g.angle),
+  const double c = std::cos(g.getAngle()), s = std::sin(g.getAngle()),
                fit = 1 / (std::fabs(c) + std::fabs(s));
   const double x = (u * c + v * s) * fit, y = (v * c - u * s) * fit;
   double t = 0;
-  switch (g.mode) {
+  switch (g.getMode()) {
     case OdDgGradientFill::kLinear:
       t = x + 0.5;
       break;
@@ -114,7 +114,7 @@ OdCmColor gradientColorAt(const OdDgGradientFill& g, double u, double v) {
     default:
       return OdCmColor::rgb(255, 255, 255);
   }
-  if (g.invert) t = 1 - t;
+  if (g.getInvert()) t = 1 - t;
   const std::vector<OdDgGradientFill::Key>& keys = g.keys();
   size_t at = 0;
   while (at + 1 < keys.size() && keys[at].position < t) ++at;
@@ -163,7 +163,8 @@ bool buildGradientShell(const OdDgGradientFill& gradient, const OdDgGraphicsElem
   for (size_t i = 0; i + 2 < triangles.size(); i += 3)
     triangulator.triangleOut(triangles[i], triangles[i + 1], triangles[i + 2]);
 
-  const bool isRound = gradient.mode == gradient.kSphere || gradient.mode == gradient.kHemisphere;
+  const int mode = gradient.getMode();
+  const bool isRound = mode == gradient.kSphere || mode == gradient.kHemisphere;
   const OdGeMatrix3d square = toUnitSquare(points, isRound, element.is3dElement());
   for (const OdGePoint3d& p : shell.vertices) {
     const OdGePoint3d uv = square * p;

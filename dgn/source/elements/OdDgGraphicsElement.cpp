@@ -174,7 +174,7 @@ void OdDgGraphicsElement::copySymbologyFrom(const OdDgElement& source, bool with
   setLineWeight(other.getLineWeight());
   setLineStyleEntryId(other.getLineStyleEntryId());
   const auto changes = other.findLinkage<OdDgLineStyleModificationLinkage>();
-  if (changes && !changes->has(changes->kMultilineTarget) && getLineStyleEntryId() > 7)
+  if (changes && !changes->hasMultilineTarget() && getLineStyleEntryId() > 7)
     replaceLinkage(changes.get());
   if (components() && withComponents)
     components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, [&](OdDgGraphicsElement& e) {

@@ -72,10 +72,10 @@ class OdDgGraphicsElement : public OdDgElement {
   void setInvisibleOverridable(bool on);
   bool is3dElement() const { return header_.display.properties & DisplayBlock::k3d; }
   void set3dElement(bool on);
-  ODDG_BIT(PropertyBit12, header_.display.properties, DisplayBlock::kBit12)
+  ODDG_BIT(FacesViewer, header_.display.properties, DisplayBlock::kBit12)
   ODDG_BIT(PropertyBit13, header_.display.properties, DisplayBlock::kBit13)
   ODDG_BIT(PropertyBit14, header_.display.properties, DisplayBlock::kBit14)
-  ODDG_BIT(PropertyBit15, header_.display.properties, DisplayBlock::kBit15)
+  ODDG_BIT(IsHole, header_.display.properties, DisplayBlock::kBit15)  // in the area around it
   double getThickness() const;
   void setThickness(double thickness);
 
@@ -123,6 +123,9 @@ class OdDgGraphicsElement : public OdDgElement {
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
+  // Of its extents; of an element that is hidden, of what it would draw. None where that is
+  // nothing.
+  std::optional<OdGePoint3d> lowestCorner() const;
   // Left to programs (OdDgElementIntersectionPE): eNotImplementedYet without one. A plane has the
   // elements projected onto it.
   OdResult intersectWith(const OdDgGraphicsElement& other, int how, OdGePoint3dArray& points,
@@ -139,7 +142,7 @@ class OdDgGraphicsElement : public OdDgElement {
   // The last step of applyDatabaseDefaults.
   virtual void applyDatabaseDefaultsToChildren(OdDgDatabase& database, bool withComponents) {}
   // Some elements face every viewer.
-  virtual bool looksDifferentInViews() const { return getPropertyBit12(); }
+  virtual bool looksDifferentInViews() const { return getFacesViewer(); }
   virtual bool hasSize() const { return true; }  // else no view shows it
   // A group whose components decide for themselves whether a view shows them.
   virtual bool isMereGroup() const { return false; }

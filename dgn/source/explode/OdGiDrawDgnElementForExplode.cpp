@@ -98,11 +98,10 @@ void OdGiDrawDgnElementForExplode::transferTraits(OdDgGraphicsElement& part) con
       odDgIsOneOf(type,
                   {OdDgType::kLine, OdDgType::kLineString, OdDgType::kArc, OdDgType::kShape})) {
     const auto given = painter_.element->findLinkage<OdDgLineStyleModificationLinkage>();
-    const double ownScale = given && given->hasScale() ? given->scale : 1;
+    const double ownScale = given ? given->getScale() : 1;
     auto linkage = part.findLinkage<OdDgLineStyleModificationLinkage>();
     if (!linkage) linkage = odNew<OdDgLineStyleModificationLinkage>();
-    linkage->scale = ownScale * t.linetypeScale / own.linetypeScale;
-    linkage->setHasScale(true);
+    linkage->setScale(ownScale * t.linetypeScale / own.linetypeScale);
     part.replaceLinkage(linkage.get());
   }
 

@@ -35,7 +35,7 @@ void OdGiDrawDgnTextForExplodeGeometry::shellOut(int, const OdGePoint3d* points,
     polygonOut(int(loop.size()), loop.data());
     if (parts_.size() == before) continue;
     auto& shape = static_cast<OdDgGraphicsElement&>(*parts_.back());
-    shape.setPropertyBit15(faceList[i] < 0);
+    shape.setIsHole(faceList[i] < 0);
     shape.setFillColorLinkage(shape.getColorIndex(), faceList[i] > 0);
   }
   if (parts_.size() < first + 2) return;

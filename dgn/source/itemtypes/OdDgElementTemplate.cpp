@@ -4,6 +4,7 @@
 #include <map>
 
 #include "dgn/source/OdDgLimits.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 
 ODRX_DEFINE(OdDgElementTemplateTable)
@@ -203,6 +204,18 @@ void Template::copySymbologyTo(OdDgReferenceVisitor& v) {
     uint64_t handle = children->item().getHandle();
     v.element(handle);
   }
+}
+
+OdDgElementId Template::findSameIn(OdDgDatabase& design, const OdDgElementPtr&) const {
+  return OdDgElementTemplateTable(design).getAt(getName());
+}
+
+// In another design the handle of a group that hasn't come along names anything but that.
+void Template::remapXAttributeIds(OdDgIdMapping& mapping) {
+  const bool isAlone = mapping.origDb() != mapping.destDb() &&
+                       !translateHandleByIdMapping(getParentHandle(), mapping, true);
+  OdDgApplicationData::remapXAttributeIds(mapping);
+  if (isAlone && getParentHandle()) setParentHandle(0);
 }
 
 // --- the table

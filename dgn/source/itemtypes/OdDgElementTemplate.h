@@ -41,6 +41,8 @@ class OdDgElementTemplate : public OdDgApplicationData {
   OdDgElementId findChildByName(const OdString& name) const;  // at any depth, as the table does
 
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
+  OdDgElementId findSameIn(OdDgDatabase& design, const OdDgElementPtr& owner) const override;
+  void remapXAttributeIds(OdDgIdMapping& mapping) override;
 
  protected:
   void attachedDataLoaded() override;

@@ -7,3 +7,7 @@ OdString OdDgLinkSet::getName() const {
   const OdDgLinkTree::Folder root = loadLinkTree();
   return root ? root->getName() : OdString();
 }
+
+OdDgElementId OdDgLinkSet::findSameIn(OdDgDatabase& design, const OdDgElementPtr&) const {
+  return OdDgLinkSetTable(design).getAt(getName());
+}

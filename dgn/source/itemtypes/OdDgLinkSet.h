@@ -14,6 +14,7 @@ class OdDgLinkSet : public OdDgApplicationData {
   }
   int getSpecialSubType() const override { return -1; }
   OdString getName() const;  // that of the root
+  OdDgElementId findSameIn(OdDgDatabase& design, const OdDgElementPtr& owner) const override;
   OdDgLinkTree::Folder loadLinkTree() const {
     return OdDgLinkTree(*this).loadTopmost();
   }  // a copy, or null

@@ -158,7 +158,7 @@ bool isItemTypeLibrary(const OdDgElement& e) {
 
 void eraseReferenceLevelTables(OdDgDatabase& database) {
   const Ids tables = nonModelElementsOf<OdDgLevelTable>(
-      database, [](const OdDgLevelTable& table) { return !table.isMainTable(); });
+      database, [](const OdDgLevelTable& table) { return !table.isOneOfItsKind(); });
   std::for_each(tables.begin(), tables.end(), erase);
 }
 

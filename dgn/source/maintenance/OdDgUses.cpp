@@ -3,7 +3,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgItemTypeInstance.h"

@@ -19,7 +19,7 @@ OdString findPalette(OdDgDatabase& database, const OdString& name) {
   const OdString bare = name.section(separator, -1);
   const OdDgHostAppServices& services = database.getHostAppServices();
   const QStringList folders = QStringList(QFileInfo(database.getFilename()).absolutePath()) +
-                              services.getStringList4() + services.searchFolders;
+                              services.getMaterialPaletteFolders() + services.searchFolders;
   for (const OdString& folder : folders)
     if (const OdString path = odFindFile(QDir(folder).absoluteFilePath(bare)); !path.isEmpty())
       return path;
@@ -62,7 +62,7 @@ void assign(OdDgDatabase& database, const Assignments& assignments) {
 OdString findMaterialFile(OdDgDatabase& database, const OdString& name) {
   OdDgHostAppServices& services = database.getHostAppServices();
   OdString path = services.findFile(name);
-  for (const OdString& folder : services.getStringList5())
+  for (const OdString& folder : services.getMaterialAssignmentFolders())
     if (path.isEmpty()) path = odFindFile(name, folder);
   return path;
 }
@@ -74,7 +74,7 @@ void loadMaterialAssignments(OdDgDatabase& database) {
   const OdString& design = database.getFilename();
   const OdString path = findMaterialFile(database, design.left(design.size() - 4) + ".mat");
   if (path.isEmpty()) {
-    for (const OdString& name : services.getStringList6())
+    for (const OdString& name : services.getDefaultMaterialPalettes())
       if (const OdString found = findMaterialPaletteFile(services, name, &database);
           !found.isEmpty())
         palettes.add(found);

@@ -125,8 +125,8 @@ OdString findMaterialMapFile(OdDgHostAppServices* services, OdDgDatabase* databa
         return QDir::toNativeSeparators(file.filePath());
     return OdString();
   };
-  const OdString found = lookIn(services->getStringList2(), whole.section('/', -1));
-  return found.isEmpty() ? lookIn(services->getStringList3(), whole) : found;
+  const OdString found = lookIn(services->getTextureFolders(), whole.section('/', -1));
+  return found.isEmpty() ? lookIn(services->getFurtherTextureFolders(), whole) : found;
 }
 
 OdDgMaterialMapSettings OdDgMaterialTableRecord::getMapSettings(int mapType, bool asTexture) const {

@@ -12,7 +12,7 @@ OdString findMaterialPaletteFile(OdDgHostAppServices& services, const OdString& 
                                  OdDgDatabase* database) {
   static const QRegularExpression separator("[/\\\\]");
   OdString path = services.findFile(name, database);
-  for (const OdString& folder : services.getStringList4())
+  for (const OdString& folder : services.getMaterialPaletteFolders())
     if (path.isEmpty()) path = odFindFile(name.section(separator, -1), folder);
   return path;
 }

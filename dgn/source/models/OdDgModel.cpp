@@ -4,6 +4,7 @@
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
@@ -207,6 +208,20 @@ OdDgModel::Views OdDgModel::viewsOf(const OdDgDatabase& database) {
   });
   return views;
 }
+
+OdDgElementId OdDgModel::findSameIn(OdDgDatabase& design, const OdDgElementPtr&) const {
+  return design.getModelTable()->getAt(getName());
+}
+
+std::vector<OdDgElementId> OdDgModel::belongings() const {
+  std::vector<OdDgElementId> all = graphicElements_;
+  all.insert(all.end(), controlElements_.begin(), controlElements_.end());
+  const Views views = viewsOf(*database());
+  for (auto [it, end] = views.equal_range(number_); it != end; ++it) all.push_back(it->second);
+  return all;
+}
+
+void OdDgModel::placeIn(OdDgElement*) { database()->getModelTable()->add(this); }
 
 void OdDgModel::setWorkingUnit(OdDgModelUnitKind kind, const Views* views) {
   if (kind == workingUnit_) return;

@@ -161,6 +161,12 @@ class OdDgModel : public OdDgElement {
   void setLastModifiedTime(double time);  // as getLastModifiedTime tells it; saving renews it
 
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
+  OdDgElementId findSameIn(OdDgDatabase& design, const OdDgElementPtr& owner) const override;
+  std::vector<OdDgElementId> belongings() const override;  // its elements and views
+  void takeNumberOf(const OdDgElement& replaced) override {
+    setEntryId(static_cast<const OdDgModel&>(replaced).getEntryId());
+  }
+  void placeIn(OdDgElement* owner) override;
 
  protected:
   void fields(OdDgFiler& f) override;

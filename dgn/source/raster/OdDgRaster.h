@@ -75,6 +75,7 @@ class OdDgRasterHeader : public OdDgRaster {
   // Pictures of two colours are white (0) and black (1), and only they are inverted.
   OdGiImageInMemoryPtr getPicture(bool invert) const;
 
+  std::optional<OdGePoint3d> referencePoint() const override { return getOrigin(); }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void viewportDrawOwn(OdGiViewportDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;

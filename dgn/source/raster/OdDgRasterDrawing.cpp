@@ -147,7 +147,7 @@ void OdDgRasterHeader::viewportDrawOwn(OdGiViewportDraw& draw) const {
   if (getFormat() != kBytes) setInks(*this, inks, draw.subEntityTraits());
 
   OdGeVector3d u(width_ * pixelSize_, 0, 0), v(0, height_ * pixelSize_, 0);
-  if (is3dForm() && getPropertyBit12()) {
+  if (is3dForm() && getFacesViewer()) {
     u = draw.getEyeToWorldTransform() * u;
     v = draw.getEyeToWorldTransform() * v;
   }

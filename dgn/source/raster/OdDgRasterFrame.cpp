@@ -19,6 +19,15 @@ void OdDgRasterFrame::setFraction(Place at, double value) {
   record_.set(at, int8_t(std::lround(value * 127)));
 }
 
+std::optional<OdGePoint3d> OdDgRasterFrame::referencePoint() const {
+  const auto image = getRasterReferenceId().open<OdDgRasterAttachmentHeader>();
+  if (!image) return std::nullopt;
+  OdGePoint3d origin;
+  OdGeVector3d u, v;
+  image->getOrientation(origin, u, v);
+  return origin;
+}
+
 void OdDgRasterFrame::scaleOwn(double factor) {
   for (size_t row = 0; row < 4; ++row)
     for (size_t column = 0; column < 3; ++column) {
@@ -44,7 +53,7 @@ OdDgElementId OdDgRasterFrame::getRasterReferenceId() const {
 
 void OdDgRasterFrame::viewportDrawOwn(OdGiViewportDraw& draw) const {
   if (const auto attachment = getRasterReferenceId().open<OdDgRasterAttachmentHeader>())
-    attachment->drawImage(draw, getPropertyBit12());
+    attachment->drawImage(draw, getFacesViewer());
 }
 
 OdResult OdDgRasterFrame::getGeomExtentsOwn(OdGeExtents3d& extents) const {
@@ -55,6 +64,6 @@ OdResult OdDgRasterFrame::getGeomExtentsInPlaneOwn(OdDgElementId view,
                                                    OdGeExtents3d& extents) const {
   const auto attachment = getRasterReferenceId().open<OdDgRasterAttachmentHeader>();
   if (!attachment || !attachment->getImage()) return eInvalidExtents;  // the range stays as it is
-  extents = attachment->getImageExtents(view, getPropertyBit12());
+  extents = attachment->getImageExtents(view, getFacesViewer());
   return eOk;
 }

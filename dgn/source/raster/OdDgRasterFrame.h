@@ -15,6 +15,7 @@ class OdDgRasterFrame : public OdDgGraphicsElement {
   void setBrightness(double value) { setFraction(kBrightness, value); }
   OdDgElementId getRasterReferenceId() const;  // the attachment; null when none names the frame
 
+  std::optional<OdGePoint3d> referencePoint() const override;  // that of the image
   bool worldDrawOwn(OdGiWorldDraw&) const override { return false; }
   void viewportDrawOwn(OdGiViewportDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;

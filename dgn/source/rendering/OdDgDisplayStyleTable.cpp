@@ -29,6 +29,11 @@ bool isPerStyle(uint32_t handlerId) {
 
 }  // namespace
 
+OdDgElementId Record::findSameIn(OdDgDatabase& design, const OdDgElementPtr&) const {
+  const auto table = design.getDisplayStyleTable();
+  return table && !getName().isEmpty() ? table->getAt(getName()) : OdDgElementId();
+}
+
 OdDgElementId OdDgDisplayStyleTable::enrol(Record* record) const {
   return database()->addOutsideOfFile(record, kFirstHandle + record->getEntryId(), elementId());
 }

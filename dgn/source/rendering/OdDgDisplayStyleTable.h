@@ -40,6 +40,10 @@ class OdDgDisplayStyleTableRecord : public OdDgElement {
   void applyToView(OdDgView* view) const;  // the switches that views have as well
   OdGiVisualStyle getVisualStyle() const;
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
+  OdDgElementId findSameIn(OdDgDatabase& design, const OdDgElementPtr& owner) const override;
+  void takeNumberOf(const OdDgElement& replaced) override {
+    setEntryId(static_cast<const OdDgDisplayStyleTableRecord&>(replaced).getEntryId());
+  }
 
  protected:
   void attachedDataLoaded() override;

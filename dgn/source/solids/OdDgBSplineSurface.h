@@ -38,6 +38,7 @@ class OdDgBSplineSurface : public OdDgGraphicsElement {
 
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // its rules and outlines
   OdDgElementPtr convertTo(bool is3d) const override;                     // a cell in 2D
+  std::optional<OdGePoint3d> referencePoint() const override { return lowestCorner(); }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // shown or not
 

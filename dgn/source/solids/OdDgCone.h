@@ -19,6 +19,7 @@ class OdDgCone : public OdDgGraphicsElement {
 
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // circles and four lines
   OdDgElementPtr convertTo(bool is3d) const override;  // a cell in 2D, with two of the lines
+  std::optional<OdGePoint3d> referencePoint() const override { return lowestCorner(); }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void viewportDrawOwn(OdGiViewportDraw& draw) const override;
 

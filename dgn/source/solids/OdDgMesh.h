@@ -13,6 +13,7 @@ class OdDgMesh : public OdDgGraphicsElement {
   }
   OdDgElementPtr convertTo(bool is3d) const override;
   void onClose() override { storeChanges(); }
+  std::optional<OdGePoint3d> referencePoint() const override { return lowestCorner(); }
 
  protected:
   void fields(OdDgFiler& f) override;

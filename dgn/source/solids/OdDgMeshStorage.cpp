@@ -17,7 +17,7 @@ constexpr uint32_t kIndexFormat = 0x1122, kPointFormat = 0x31, kNormalFormat = 0
 HeaderPtr findMatrix(const OdDgElement& mesh, Role role, bool holdsIndexes) {
   HeaderPtr found;
   mesh.components()->forEachOf<OdDgMatrixHeader>(kOdDgForRead, [&](OdDgMatrixHeader& h) {
-    if (!found && h.getKind() == role && !(holdsIndexes && h.getField5())) found = &h;
+    if (!found && h.getKind() == role && !(holdsIndexes && h.getUsedByKind())) found = &h;
   });
   return found;
 }
@@ -48,7 +48,7 @@ HeaderPtr newMatrix(Role role, int entrySize, int rowLength, Role usedBy) {
   matrix->setKind(role);
   matrix->setValuesPerEntry(entrySize);
   matrix->setEntriesPerRow(rowLength);
-  matrix->setField5(usedBy);
+  matrix->setUsedByKind(usedBy);
   return matrix;
 }
 

@@ -22,6 +22,7 @@ class OdDgSurfaceOrSolid : public OdDgGraphicsElement {
 
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   OdDgElementPtr convertTo(bool is3d) const override;  // a cell in 2D
+  std::optional<OdGePoint3d> referencePoint() const override { return lowestCorner(); }
   // Its curves alone when the components don't fit together.
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 

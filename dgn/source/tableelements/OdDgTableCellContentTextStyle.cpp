@@ -204,7 +204,7 @@ Style::Values Style::valuesOf(const OdDgTextBase& e, double scale) {
   put(kIsUpsideDown, e.getUpsideDownFlag());
   put(kIsVertical, e.getVerticalFlag());
   put(kJustification, e.getJustification());
-  put(kIsFullJustification, e.getExtFlag20());
+  put(kIsFullJustification, e.getFullJustificationFlag());
   put(kLineSpacingType, e.getLineSpacingType());
   if (const auto node = OdDgTextNode::cast(&e))
     put(kLineSpacingValue,
@@ -366,7 +366,7 @@ void Style::applyTo(OdDgTextBase& e, double scale) const {
   turn(kIsBackwards, &Text::setBackwardsFlag);
   turn(kIsUpsideDown, &Text::setUpsideDownFlag);
   turn(kIsVertical, &Text::setVerticalFlag);
-  turn(kIsFullJustification, &Text::setExtFlag20);
+  turn(kIsFullJustification, &Text::setFullJustificationFlag);
   turn(kIsSuperScript, &Text::setSuperscriptFlag);
   turn(kIsSubScript, &Text::setSubscriptFlag);
   turn(kIsBold, &Text::setBoldFlag);

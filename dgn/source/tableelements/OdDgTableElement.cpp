@@ -1,6 +1,6 @@
 #include "dgn/source/tableelements/OdDgTableElement.h"
 
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tableelements/OdDgTableCellContentTextStyle.h"
 #include "dgn/source/tableelements/OdDgTablePrototypeElement.h"

@@ -13,6 +13,7 @@ using OdDgPalette = std::array<uint32_t, 256>;
 class OdDgColorTable : public OdDgElement {
   ODDG_ELEMENT(OdDgColorTable, OdDgElement, OdDgType::kGroupData, OdDgKind::kColorTable)
   OdDgColorTable() { header_.set(CDGDispHeader::kControl, true); }
+  bool isOneOfItsKind() const override { return true; }
   const OdDgPalette& getPalette() const { return palette_; }
   void setPalette(const OdDgPalette& palette) {
     prepareWrite();

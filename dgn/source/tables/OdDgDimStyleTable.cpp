@@ -216,7 +216,7 @@ void OdDgDimStyleTableRecord::setTextStyleEntryId(uint32_t entryId) {
   if (!style) return;
   const uint32_t flags = style->getSettings().textFlags;
   setUnderlineTextFlag(flags & TextStyleData::kUnderline);
-  setStackedFractionsFlag(flags & TextStyleData::kTextFlag10);
+  setStackedFractionsFlag(flags & TextStyleData::kStackedFractions);
 }
 
 OdDgTextStyleTableRecordPtr OdDgDimStyleTableRecord::getTextStyle() const {

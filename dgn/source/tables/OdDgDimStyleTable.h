@@ -122,10 +122,10 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void setOverrideField10(int value);
   double getInfoLength() const;
   void setInfoLength(double value);
-  bool getExtraBit7InvertedFlag() const { return !record_.bit(kExtras, 7); }
-  void setExtraBit7InvertedFlag(bool on) { setField(kExtras, 7, 1, !on); }
-  bool getInfoSwitch3Flag() const { return !infoFlag(Info::kWordC, 4); }
-  void setInfoSwitch3Flag(bool on) { setInfoFlag(Info::kWordC, 4, !on); }
+  bool getSpaceBeforeLabelFlag() const { return !record_.bit(kExtras, 7); }
+  void setSpaceBeforeLabelFlag(bool on) { setField(kExtras, 7, 1, !on); }
+  bool getMinimumLeaderFlag() const { return !infoFlag(Info::kWordC, 4); }
+  void setMinimumLeaderFlag(bool on) { setInfoFlag(Info::kWordC, 4, !on); }
 
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 

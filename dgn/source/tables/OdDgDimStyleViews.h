@@ -62,11 +62,11 @@ class CDGDimTextSettings : public OdDgDimStyleView {
   ODDG_DIM_BITS(JustificationBits, kGeneral, 5, 2, value != 0 && isUpTo(value, 3))
   ODDG_DIM_SETTING(double, SpacingA, TextSpacingA)
   ODDG_DIM_SETTING(double, SpacingB, TextSpacingB)
-  ODDG_DIM_SETTING(bool, DisplayBit14Flag, DisplayBit14Flag)
+  ODDG_DIM_SETTING(bool, UseFontFlag, UseTextFontFlag)
   ODDG_DIM_SETTING(bool, UseHeightFlag, UseTextHeightFlag)
   ODDG_DIM_SETTING(bool, UseWidthFlag, UseTextWidthFlag)
   ODDG_DIM_SETTING(bool, UseColorFlag, UseTextColorFlag)
-  ODDG_DIM_SETTING(bool, DisplayBit13Flag, DisplayBit13Flag)
+  ODDG_DIM_SETTING(bool, UseWeightFlag, UseTextWeightFlag)
   ODDG_DIM_SETTING(double, Height, TextHeight)
   ODDG_DIM_SETTING(double, Width, TextWidth)
   ODDG_DIM_SETTING(uint32_t, Color, TextColor)
@@ -102,7 +102,7 @@ class CDGDimTerminatorSettings : public OdDgDimStyleView {
   ODDG_DIM_SETTING(double, Width, TerminatorWidth)
   ODDG_DIM_SETTING(double, Height, TerminatorHeight)
   ODDG_DIM_SETTING(double, Gap, TextGap)
-  ODDG_DIM_CHECKED(int, Field25, DisplayField25, isUpTo(value, 3))
+  ODDG_DIM_CHECKED(int, FitOverride, FitOverride, isUpTo(value, 3))
   ODDG_DIM_CHECKED(int, ArrowheadKind, ArrowheadKind, isUpTo(value, 2))
 };
 
@@ -112,7 +112,7 @@ class CDGToleranceSettings : public OdDgDimStyleView {
   ODDG_DIM_SETTING(bool, LimitsFlag, ToleranceAsLimitsFlag)
   ODDG_DIM_SETTING(double, LowerValue, LowerTolerance)
   ODDG_DIM_SETTING(double, UpperValue, UpperTolerance)
-  ODDG_DIM_SETTING(bool, Bit15Flag, ToleranceBit15Flag)
+  ODDG_DIM_SETTING(bool, StackEqualFlag, ToleranceStackEqualFlag)
   ODDG_DIM_SETTING(double, TextScale, ToleranceTextScale)
   ODDG_DIM_SETTING(uint16_t, PrefixChar, TolerancePrefixChar)
   ODDG_DIM_SETTING(uint16_t, SuffixChar, ToleranceSuffixChar)
@@ -176,10 +176,10 @@ class CDGDimLeaderSettings : public OdDgDimStyleView {
  public:
   using OdDgDimStyleView::OdDgDimStyleView;
   ODDG_DIM_SETTING(bool, OnFlag, LeaderOnFlag)
-  ODDG_DIM_CHECKED(int, Field9, LeaderField9, isUpTo(value, 2))
-  ODDG_DIM_CHECKED(int, Field4, LeaderField4, isUpTo(value, 2))
+  ODDG_DIM_CHECKED(int, Alignment, LeaderAlignment, isUpTo(value, 2))
+  ODDG_DIM_CHECKED(int, ChainType, LeaderChainType, isUpTo(value, 2))
   ODDG_DIM_CHECKED(int, Type, LeaderType, isUpTo(value, 4))
-  ODDG_DIM_SETTING(bool, Bit8Flag, LeaderBit8Flag)
+  ODDG_DIM_SETTING(bool, ElbowFlag, LeaderElbowFlag)
 };
 
 #undef ODDG_DIM_CHECKED

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "dgn/source/OdDgLimits.h"
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgLevelIndexBitsLinkage.h"
 #include "kit/graphics/OdGsDevice.h"

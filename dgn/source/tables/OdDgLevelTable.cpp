@@ -6,8 +6,8 @@
 #include "dgn/source/db/OdDgCmColor.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgFillLinkage.h"
 #include "dgn/source/elements/linkages/OdDgReferenceAttachPathLinkage.h"
@@ -192,6 +192,18 @@ void OdDgLevelTableRecord::copyFrom(const OdRxObject* source) {
   colorMaterials_ = static_cast<const OdDgLevelTableRecord*>(source)->colorMaterials_;
 }
 
+void OdDgLevelTableRecord::takeNumberOf(const OdDgElement& replaced) {
+  OdDgTableRecord::takeNumberOf(replaced);
+  setLevelNumber(static_cast<const OdDgLevelTableRecord&>(replaced).getLevelNumber());
+}
+
+void OdDgLevelTableRecord::placeIn(OdDgElement* owner) {
+  if (const auto levels = OdDgLevelTable::cast(owner))
+    levels->add(this);
+  else
+    OdDgTableRecord::placeIn(owner);
+}
+
 void OdDgLevelTableRecord::remapLinkageIds(OdDgIdMapping& mapping) {
   OdDgTableRecord::remapLinkageIds(mapping);
   if (const auto original = mapping.findOriginal(elementId()).open<OdDgLevelTableRecord>())
@@ -212,7 +224,8 @@ OdDgLevelTableRecord::Material OdDgLevelTableRecord::material(MaterialKind kind)
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFillLinkage::kPrimaryId))
     if (l->isA() == OdDgInternalMaterialLinkage::rxClass() && database()) {
       const auto& material = static_cast<OdDgInternalMaterialLinkage&>(*l);
-      if (material.materialKind == kind) m.id = database()->getElementId(material.materialId);
+      if (material.getMaterialKind() == kind)
+        m.id = database()->getElementId(material.getMaterialId());
     }
   return m;
 }
@@ -225,12 +238,12 @@ void OdDgLevelTableRecord::setMaterial(MaterialKind kind, const Material& m) {
   removeLinkages(OdDgFillLinkage::kPrimaryId);
   for (const OdDgAttributeLinkagePtr& l : others)
     if (l->isA() != OdDgInternalMaterialLinkage::rxClass() ||
-        static_cast<OdDgInternalMaterialLinkage&>(*l).materialKind != kind)
+        static_cast<OdDgInternalMaterialLinkage&>(*l).getMaterialKind() != kind)
       addLinkage(l);
   if (m.id.isNull()) return;
   OdDgInternalMaterialLinkage linkage;
-  linkage.materialId = m.id.getHandle();
-  linkage.materialKind = kind;
+  linkage.setMaterialId(m.id.getHandle());
+  linkage.setMaterialKind(kind);
   addLinkage(&linkage);
 }
 
@@ -345,7 +358,7 @@ void OdDgLevelTable::add(OdDgTableRecord* record, bool noMaskUpdate) {
   OdDgTable::add(record);
   if (!database() || noMaskUpdate) return;
   const auto& level = static_cast<OdDgLevelTableRecord&>(*record);
-  if (!isMainTable()) {
+  if (!isOneOfItsKind()) {
     const auto attachment = database()->getElementId(referenceAttachment_).openElement();
     if (attachment) updateMasks(*attachment, level);
     return;

@@ -84,6 +84,8 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   // What "by level" comes to in the view that is being drawn.
   void setLevelSymbology(OdGiSubEntityTraits& traits) const;
   void copyFrom(const OdRxObject* source) override;
+  void takeNumberOf(const OdDgElement& replaced) override;
+  void placeIn(OdDgElement* owner) override;
   void remapLinkageIds(OdDgIdMapping& mapping) override;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
@@ -139,7 +141,7 @@ class OdDgLevelTable : public OdDgTable {
   bool hasReferenceAttachment() const {
     return referenceAttachment_ || getAttachmentValueFromPathLinkage();
   }
-  bool isMainTable() const override { return !hasReferenceAttachment(); }
+  bool isOneOfItsKind() const override { return !hasReferenceAttachment(); }
   // The model's name in a table whose attachment is found by its names.
   OdString getAttachmentKey() const { return getStringLinkage(42); }
   void setAttachmentKey(const OdString& text) { setStringLinkage(42, text); }

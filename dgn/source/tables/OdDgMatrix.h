@@ -17,8 +17,8 @@ class OdDgMatrixHeader : public OdDgElement {
   void setEntriesPerRow(int32_t n) { setPositive(values_[1], n); }
   void setKind(int32_t kind) { setPositive(values_[2], kind); }
   ODDG_VALUE(int32_t, Field4, values_[3])
-  ODDG_VALUE(int32_t, Field5, values_[4])  // the kind of the lists that point into these numbers
-  std::vector<double> getDoubles() const;  // the used ones of all pieces
+  ODDG_VALUE(int32_t, UsedByKind, values_[4])  // of the lists that point into these numbers; or 0
+  std::vector<double> getDoubles() const;      // the used ones of all pieces
   void add(OdDgElement* piece) { addChildElement(piece); }
   OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
     return createChildIterator(atBeginning, skipErased);

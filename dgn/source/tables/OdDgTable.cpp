@@ -27,6 +27,23 @@ void OdDgTableRecord::copyFrom(const OdRxObject* source) {
   changeKeys([&] { OdDgElement::copyFrom(source); });
 }
 
+OdDgElementId OdDgTableRecord::findSameIn(OdDgDatabase&, const OdDgElementPtr& owner) const {
+  const auto table = OdDgTable::cast(owner);
+  return table && !getName().isEmpty() ? table->getAt(getName()) : OdDgElementId();
+}
+
+void OdDgTableRecord::takeNumberOf(const OdDgElement& replaced) {
+  setEntryId(static_cast<const OdDgTableRecord&>(replaced).getEntryId());
+}
+
+void OdDgTableRecord::placeIn(OdDgElement* owner) {
+  const auto table = OdDgTable::cast(owner);
+  if (table && (table->namesAre_ != table->kUniqueNames || !getName().isEmpty()))
+    table->OdDgTable::add(this);  // the styles that it names may come later
+  else
+    OdDgElement::placeIn(owner);
+}
+
 OdDgTable::OdDgTable(size_t dataSize, Names names)
     : namesAre_(names), data_(dataSize), names_(names == kAnyNames), entryIds_(names == kAnyNames) {
   makeComplex();

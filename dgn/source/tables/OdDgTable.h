@@ -23,11 +23,14 @@ class OdDgTableRecord : public OdDgElement {
   void setName(const OdString& name);
   void setEntryId(uint32_t entryId);  // does nothing for a record that can't have one
   void copyFrom(const OdRxObject* source) override;
+  OdDgElementId findSameIn(OdDgDatabase& design, const OdDgElementPtr& owner) const override;
+  void takeNumberOf(const OdDgElement& replaced) override;
+  void placeIn(OdDgElement* owner) override;
 
  protected:
   friend class OdDgTable;
   virtual void storeName(const OdString& name) { setStringLinkage(1, name); }
-  virtual bool isNumbered() const { return true; }  // others keep kNoEntryId
+  virtual bool isNumbered() const { return true; }             // others keep kNoEntryId
   bool canUnloadWhenErased() const override { return false; }  // one of its name takes its place
   uint32_t entryId_ = 0;
 
@@ -65,8 +68,7 @@ class OdDgTable : public OdDgElement {
     return type->isDerivedFrom(OdDgTableRecord::rxClass());
   }
   virtual void createDefaultRecords() {}  // of a new design
-  // The one of its kind that the database's elements refer to.
-  virtual bool isMainTable() const { return true; }
+  bool isOneOfItsKind() const override { return true; }
 
  protected:
   void fields(OdDgFiler& f) override;

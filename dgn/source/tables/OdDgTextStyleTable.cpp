@@ -117,7 +117,7 @@ static void inherit(TextStyleData& own, const TextStyleData& parent) {
   takeColor(Style::kOverlineColor, own.overline.color, parent.overline.color);
 
   take(Style::kOffset, &Data::textOffset);
-  takeFlag(Style::kStackedFractions, Data::kTextFlag10);
+  takeFlag(Style::kStackedFractions, Data::kStackedFractions);
   takeFlag(Style::kOverlineLineStyle, Data::kOverlineSymbology);
   takeFlag(Style::kUnderlineLineStyle, Data::kUnderlineSymbology);
   take(Style::kColorValue, &Data::color);

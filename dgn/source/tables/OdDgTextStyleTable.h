@@ -94,10 +94,10 @@ class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOve
   ODDG_STYLE_FLAG(OverlineSymbology, kOverlineSymbology, kOverlineStyle)
   ODDG_STYLE_FLAG(UnderlineSymbology, kUnderlineSymbology, kUnderlineStyle)
   ODDG_STYLE_FLAG(FixedWidthSpacing, kFixedWidthSpacing, kFixedWidthSpacing)
-  ODDG_STYLE_FLAG(TextFlag10, kTextFlag10, kStackedFractions)
+  ODDG_STYLE_FLAG(StackedFractions, kStackedFractions, kStackedFractions)
   ODDG_STYLE_FLAG(ColorFlag, kColorFlag, kColorSwitch)
   ODDG_STYLE_FLAG(SpacingIsFactor, kSpacingIsFactor, kSpacingFactor)
-  ODDG_STYLE_FLAG(FullJustification, kFullJustification, kExtFlag20)
+  ODDG_STYLE_FLAG(FullJustification, kFullJustification, kFullJustification)
   ODDG_STYLE_FLAG(TextFlag16, kTextFlag16, kNotOverridden)
 #undef ODDG_STYLE_FLAG
 

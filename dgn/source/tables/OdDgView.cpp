@@ -1,11 +1,12 @@
 #include "dgn/source/tables/OdDgView.h"
 
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 
 ODRX_DEFINE(OdDgView)
 
@@ -90,6 +91,30 @@ void OdDgView::setNormalizedWindowRectangle(const OdGeExtents2d& r) {
 void OdDgView::copySymbologyTo(OdDgReferenceVisitor& v) {
   OdDgElement::copySymbologyTo(v);
   if (modelNumber_ != kNoModel) v.model(modelNumber_);
+}
+
+// A view goes into a group, under its own index.
+static OdDgElementPtr groupFor(OdDgDatabase& design, const OdDgElementPtr& owner) {
+  return OdDgViewGroup::cast(owner) ? owner : design.getViewGroupIdOfActiveModel().openElement();
+}
+
+OdDgElementId OdDgView::findSameIn(OdDgDatabase& design, const OdDgElementPtr& owner) const {
+  if (ownerId().isNull()) return OdDgElement::findSameIn(design, owner);
+  OdDgElementId found;
+  if (const auto group = OdDgViewGroup::cast(groupFor(design, owner)))
+    group->forEachView(kOdDgForRead, [&](OdDgView& view) {
+      if (found.isNull() && view.getIndex() == index_) found = view.elementId();
+    });
+  return found;
+}
+
+void OdDgView::placeIn(OdDgElement* owner) {
+  const OdDgElementPtr group = owner ? groupFor(*database(), owner) : nullptr;
+  if (group)
+    group->reopenForWrite();
+  else if (owner)
+    throw OdError(eInvalidOwnerObject);
+  OdDgElement::placeIn(group);
 }
 
 // Copies that come without their model show the active one, unless nothing lists them.

@@ -44,7 +44,7 @@ class OdDgView : public OdDgElement,
   ODDG_FLAG(ShowShadows, flags2_, 0x8)
   ODDG_FLAG(ShowImageMaps, flags2_, 0x10)
   ODDG_FLAG(ShowTransparency, flags2_, 0x40)
-  ODDG_BIT(Flag2Bit8, flags2_, 0x100)  // line styles beyond the built-in ones are drawn solid
+  ODDG_FLAG(SolidLineStyles, flags2_, 0x100)  // beyond the built-in ones
   ODDG_FLAG(ShowVisibleEdges, flags2_, 0x2000)
   ODDG_FLAG(ShowHiddenEdges, flags2_, 0x4000)
   ODDG_FLAG_INVERTED(ShowTags, flags2_, 0x1000)
@@ -136,6 +136,8 @@ class OdDgView : public OdDgElement,
 
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
+  OdDgElementId findSameIn(OdDgDatabase& design, const OdDgElementPtr& owner) const override;
+  void placeIn(OdDgElement* owner) override;
   void remapLinkageIds(OdDgIdMapping& mapping) override;
   void remapXAttributeIds(OdDgIdMapping& mapping) override;
 

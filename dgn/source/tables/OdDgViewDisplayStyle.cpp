@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgWriteAccess.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/rendering/OdDgImageBackground.h"
 #include "dgn/source/tables/OdDgColorTable.h"
@@ -86,9 +86,9 @@ uint32_t OdDgView::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   traits.setAll(all);
   if (!database()) return kIsContainer;
 
-  if (database()->getHeaderOptionBit0()) {
+  if (database()->hasAmbientLight()) {
     double red, green, blue, intensity;
-    database()->getHeaderColor(red, green, blue, intensity);
+    database()->getAmbientColor(red, green, blue, intensity);
     viewport->ambientLightColor = OdCmColor::rgb(toByte(red * intensity), toByte(green * intensity),
                                                  toByte(blue * intensity));
   }

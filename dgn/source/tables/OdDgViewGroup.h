@@ -10,7 +10,7 @@ class OdDgViewGroup : public OdDgElement {
 
   OdString getName() const { return getStringLinkage(1); }
   void setName(const OdString& name) { setStringLinkage(1, name); }
-  void setString2(const OdString& text) { setStringLinkage(2, text); }
+  void setDescription(const OdString& text) { setStringLinkage(2, text); }
   ODDG_VALUE(uint32_t, LevelEntryId, levelEntryId_)
   ODDG_VALUE(SymbologyRecord, Symbology, symbology_)
   ODDG_VALUE(uint32_t, Word20, word20_)  // means nothing to us

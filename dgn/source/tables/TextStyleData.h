@@ -16,7 +16,7 @@ struct TextStyleData {
     kOverlineSymbology = 0x80,
     kUnderlineSymbology = 0x100,
     kFixedWidthSpacing = 0x200,
-    kTextFlag10 = 0x400,
+    kStackedFractions = 0x400,
     kColorFlag = 0x800,
     kSpacingIsFactor = 0x1000,
     kFullJustification = 0x2000,

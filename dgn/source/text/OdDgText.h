@@ -21,9 +21,8 @@ class OdDgText : public OdDgTextBase {
   ODDG_VALUE(double, TextWidth, textWidth_)  // as the file tells them; may be 0
   ODDG_VALUE(double, TextHeight, textHeight_)
   // In a text node, the next text begins a new line.
-  bool isEndOfParagraph() const { return extendedProperties().get(Data::kExtByte); }
-  int getLineEndCount() const { return int(getExtByte()); }  // more than one: empty lines follow
-  void setEndOfParagraph(bool on) { change({}).set(Data::kExtByte, on); }
+  bool isEndOfParagraph() const { return extendedProperties().get(Data::kLineEndCount); }
+  void setEndOfParagraph(bool on) { change({}).set(Data::kLineEndCount, on); }
 
   void setColorIndex(uint32_t index) override;  // with a text style, it no longer follows that
 

@@ -195,7 +195,7 @@ void OdDgTextBase::takeSettings(const TextStyleData& s) {
   setOverlineStyle(s.overline);
   if (flag(Style::kColorFlag)) setColorIndex(s.color);
 
-  setExtFlag20(flag(Style::kFullJustification));
+  setFullJustificationFlag(flag(Style::kFullJustification));
   setSlantFlag(flag(Style::kItalic));
   setBackgroundFlag(flag(Style::kBackground));
   setUnderlineFlag(flag(Style::kUnderline));
@@ -236,7 +236,7 @@ void OdDgTextBase::takeSettings(const TextStyleData& s) {
                                    Flags::kOverlineColor,
                                    Flags::kOffset,
                                    Flags::kColor,
-                                   Flags::kExtFlag20,
+                                   Flags::kFullJustification,
                                    Flags::kSpacingFactor})
     setOverride(property, false);
 }

@@ -23,6 +23,7 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
 
   // --- place
   OdGePoint3d getOrigin() const { return origin_; }
+  std::optional<OdGePoint3d> referencePoint() const override { return getOrigin(); }
   void setOrigin(const OdGePoint3d& origin);
   // The 2D form is only turned about Z, and tells it by an angle; the 3D form by a quaternion.
   OdGeMatrix3d getAxes() const { return orientation_.axes(is3dForm()); }

@@ -18,7 +18,7 @@ bool OdDgText::worldDrawOwn(OdGiWorldDraw& draw) const {
   // Some texts face every viewer, unless their node does so as a whole.
   const OdDgElementPtr owner = ownerId().openElement();
   const bool inNode = owner && owner->getElementType() == OdDgType::kTextNode;
-  if (getPropertyBit12() && std::fabs(getThickness()) <= kGeTol && !inNode) return false;
+  if (getFacesViewer() && std::fabs(getThickness()) <= kGeTol && !inNode) return false;
   drawText(draw, {});
   return true;
 }

@@ -63,7 +63,7 @@ OdResult OdDgTextNode::explodeOwn(std::vector<OdDgElementPtr>& into) const {
 // --- drawing
 
 bool OdDgTextNode::worldDrawOwn(OdGiWorldDraw& draw) const {
-  if (getPropertyBit12() && std::fabs(getThickness()) <= kGeTol) return false;
+  if (getFacesViewer() && std::fabs(getThickness()) <= kGeTol) return false;
   drawContent(draw);
   return true;
 }
@@ -149,7 +149,7 @@ OdResult OdDgTextNode::getGeomExtentsInPlaneOwn(OdDgElementId viewId,
                                                 OdGeExtents3d& extents) const {
   const OdDgViewPtr view = viewId.open<OdDgView>();
   if (!view) return getGeomExtentsOwn(extents);
-  const bool facesViewer = is3dForm() && getPropertyBit12();
+  const bool facesViewer = is3dForm() && getFacesViewer();
   const OdGeMatrix3d turn = facesViewer ? view->getRotation().inverse() : OdGeMatrix3d();
   extents = view->getShowTextNodesFlag() ? markerExtents(turn * getAxes()) : OdGeExtents3d();
   extents.addExt(components()->getExtents(viewId));

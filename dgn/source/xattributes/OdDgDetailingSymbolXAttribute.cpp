@@ -15,9 +15,9 @@ void OdDgDetailingSymbolXAttribute::fields(OdDgFiler& f) {
     f.u32(viewMask_);
     if (viewMask_ & 0x1) f.u16(viewFlags_);
     if (viewMask_ & 0x2) f.u64(viewElementId_);
-    if (viewMask_ & 0x4) f.real(viewValue1_);
+    if (viewMask_ & 0x4) f.real(annotationScale_);
     if (viewMask_ & 0x8) f.real(viewValue2_);
-    if (viewMask_ & 0x10) f.real(viewValue3_);
+    if (viewMask_ & 0x10) f.real(detailRadius_);
     if (viewMask_ & 0x20) f.u16(viewShort_);
     if (viewMask_ & 0x40) f.real(viewValues_[0]);
     if (viewMask_ & 0x100) f.real(viewValues_[1]);

@@ -29,20 +29,22 @@ class OdDgDetailingSymbolXAttribute : public OdDgXAttribute {
   // --- of the view that it stands for
   int getViewKind() const { return viewFlags_ & 7; }  // OdDgDetailingSymbol::DetailingSymbolType
   void setViewKind(int kind) { viewFlags_ = uint16_t((viewFlags_ & ~7) | (kind & 7)); }
-  bool getViewFlag6() const { return viewFlags_ & 0x40; }  // uses the annotation scale
-  void setViewFlag6(bool on) { present(viewFlags_, 0x40, on); }
-  bool getViewFlag7() const { return viewFlags_ & 0x80; }  // is flipped
-  void setViewFlag7(bool on) { present(viewFlags_, 0x80, on); }
+  bool getUseAnnotationScale() const { return viewFlags_ & 0x40; }
+  void setUseAnnotationScale(bool on) { present(viewFlags_, 0x40, on); }
+  bool getFlipped() const { return viewFlags_ & 0x80; }
+  void setFlipped(bool on) { present(viewFlags_, 0x80, on); }
   uint64_t getViewElementId() const { return viewElementId_; }
   void setViewElementId(uint64_t id) { viewElementId_ = id, present(viewMask_, 0x2, id); }
-  double getViewValue1() const { return viewValue1_; }  // annotation scale
-  void setViewValue1(double v) {
-    viewValue1_ = v, present(viewMask_, 0x4, std::fabs(v - 1) > kGeTol);
+  double getAnnotationScale() const { return annotationScale_; }
+  void setAnnotationScale(double v) {
+    annotationScale_ = v, present(viewMask_, 0x4, std::fabs(v - 1) > kGeTol);
   }
   double getViewValue2() const { return viewValue2_; }
   void setViewValue2(double v) { viewValue2_ = v, present(viewMask_, 0x8, std::fabs(v) > kGeTol); }
-  double getViewValue3() const { return viewValue3_; }  // radius of a detail
-  void setViewValue3(double v) { viewValue3_ = v, present(viewMask_, 0x10, std::fabs(v) > kGeTol); }
+  double getDetailRadius() const { return detailRadius_; }
+  void setDetailRadius(double v) {
+    detailRadius_ = v, present(viewMask_, 0x10, std::fabs(v) > kGeTol);
+  }
   uint16_t getViewShort() const { return viewShort_; }
   void setViewShort(uint16_t v) { viewShort_ = v, present(viewMask_, 0x20, v); }
 
@@ -62,6 +64,6 @@ class OdDgDetailingSymbolXAttribute : public OdDgXAttribute {
   uint32_t viewMask_ = 0x69;
   uint16_t viewFlags_ = 1, viewShort_ = 15;
   uint64_t viewElementId_ = 0;
-  double viewValue1_ = 1, viewValue2_ = 5000, viewValue3_ = 0, viewValues_[3] = {-1, 1, 0};
+  double annotationScale_ = 1, viewValue2_ = 5000, detailRadius_ = 0, viewValues_[3] = {-1, 1, 0};
   std::vector<uint8_t> rest_;  // whatever else a file holds
 };

@@ -9,7 +9,7 @@
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/linkages/OdDgBoundaryClipLinkage.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
@@ -94,7 +94,7 @@ TEST_F(Cells, WithHolesAreDrawnAsOneArea) {
     const auto shape = OdDgShape2d::createObject();
     shape->setVertices({{0, 0, 0}, {size, 0, 0}, {size, size, 0}, {0, size, 0}, {0, 0, 0}});
     shape->setFillColorLinkage(3);
-    shape->setPropertyBit15(size == 1);
+    shape->setIsHole(size == 1);
     cell->add(shape);
   }
   EXPECT_TRUE(cell->hasClosedGeometry());
@@ -191,7 +191,7 @@ TEST_F(Cells, HatchABoundaryThatIsHidden) {
   model->addElement(cell);
   const size_t without = drawn(*cell, database).size();
   OdDgLinearPatternLinkage hatch;
-  hatch.space1 = model->convertWorkingUnitsToUORs(1.5);
+  hatch.setSpace1(model->convertWorkingUnitsToUORs(1.5));
   cell->addLinkage(&hatch);
   EXPECT_GE(drawn(*cell, database).size(), without + 2);
 }
@@ -293,7 +293,7 @@ TEST_F(Cells, SharedOnesBecomePlainOnes) {
   std::vector<OdDgElementPtr> cells;
   ASSERT_EQ(reference->explode(cells), eOk);
   const OdDgElementPtr copy = cells.at(0)->components()->ids().at(0).openElement();
-  EXPECT_DOUBLE_EQ(copy->findLinkage<OdDgLineStyleModificationLinkage>()->startWidth, 0.5);
+  EXPECT_DOUBLE_EQ(copy->findLinkage<OdDgLineStyleModificationLinkage>()->getStartWidth(), 0.5);
 
   const OdDgCellHeaderPtr flat = reference->convertTo2d();
   EXPECT_TRUE(flat->getOrigin().isEqualTo({11, 0, 0}));
@@ -351,7 +351,7 @@ TEST_F(Cells, SharedOnesThatFaceTheViewKeepTheirPlaceAndSize) {
   define("Sign")->add(line({0, 0, 0}, {1, 0, 0}));
   const OdDgSharedCellReferencePtr reference = refer("Sign", {5, 6, 0});
   reference->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(2)));
-  reference->setPropertyBit12(true);
+  reference->setFacesViewer(true);
   EXPECT_TRUE(isNear(drawn(*reference, database).at(0).points, {{5, 6, 0}, {7, 6, 0}}));
 
   // In a view that is turned by a quarter, it is measured where that view shows it.

@@ -154,8 +154,8 @@ TEST_P(FillFromModel, HatchesKeepTheirSpacing) {
     const auto shape = OdDgShape3d::createObject();
     shape->setVertices({{0, 0, 0}, {10 * unit, 0, 0}, {0, 10 * unit, 0}, {0, 0, 0}});
     OdDgLinearPatternLinkage hatch;
-    hatch.space1 = spacing;
-    hatch.offset = OdGePoint3d(0, spacing / 2, 0);
+    hatch.setSpace1(spacing);
+    hatch.setOffset({0, spacing / 2, 0});
     shape->addLinkage(&hatch);
     return shape;
   };
@@ -173,7 +173,7 @@ TEST_P(FillFromModel, HatchesKeepTheirSpacing) {
   parts->add(hatched(uors, 3.1 * uors));
   const auto ruled = hatched(uors, 1);
   OdDgDWGPatternLinkage lines;
-  lines.hatchLines = {{0, {0, uors / 2}, {0, 2 * uors}, {}}};
+  lines.setHatchLines({{0, {0, uors / 2}, {0, 2 * uors}, {}}});
   ruled->setLinkages(lines.kPrimaryId, {});
   ruled->addLinkage(&lines);
   parts->add(ruled);

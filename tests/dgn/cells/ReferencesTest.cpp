@@ -239,7 +239,7 @@ struct ShownPlan : References {
     holder.components()->append(mask);
   }
   void clip(const std::vector<OdGePoint2d>& points) {
-    attachment->setFlag2Bit7(true);
+    attachment->setRotateClippingFlag(true);
     attachment->setClipPointsCount(int(points.size()));
     for (size_t i = 0; i < points.size(); ++i) attachment->setClipPoint(int(i), points[i]);
   }

@@ -36,8 +36,8 @@ TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
       if (ownKindFirst) cell.addXAttribute(data.get());
       data->setDataKind(data->kViewData);
       data->setViewKind(type);
-      data->setViewFlag7(true);
-      data->setViewValue1(50);
+      data->setFlipped(true);
+      data->setAnnotationScale(50);
       cell.addXAttribute(data.get());
     };
   };

@@ -99,8 +99,8 @@ TEST_F(Materials, AreGivenToLevelsAndColoursByAFileBesideTheDesign) {
 TEST_F(Materials, OfTheHostServeDesignsWithoutSuchAFile) {
   write("stones.pal", kPalette);
   const auto services = odNew<OdDgHostAppServices>();
-  services->setStringList4(QStringList{folder.path()});
-  services->setStringList6(QStringList{"X:\\palettes\\stones.pal", "none.pal"});
+  services->setMaterialPaletteFolders(QStringList{folder.path()});
+  services->setDefaultMaterialPalettes(QStringList{"X:\\palettes\\stones.pal", "none.pal"});
   const OdDgDatabasePtr design = opened(services);
   EXPECT_EQ(design->materialPalettes().palettes().size(), 1u);
   EXPECT_TRUE(of(*design, "Walls").empty());

@@ -6,8 +6,8 @@
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgMaintenance.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/maintenance/OdDgUses.h"
 #include "dgn/source/models/OdDgModelTable.h"

@@ -455,7 +455,7 @@ TEST_F(DimensionTexts, SeveralLines) {
   for (int i = 0; i < 3; ++i) {
     const auto item = odNew<OdDgDimensionTextItemLinkage>();
     item->setItemText(letters[i]);
-    if (i == 1) item->setExtByte(2);
+    if (i == 1) item->setLineEndCount(2);
     item->setJustification(7);
     d->addLinkage(item.get());
   }

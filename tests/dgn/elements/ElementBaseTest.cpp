@@ -86,7 +86,7 @@ TEST_F(Elements, AreMeasuredAsAViewShowsThem) {
   text->setHeightMultiplier(1);
   text->setLengthMultiplier(1);
   EXPECT_LT(inView(text).z, 0.01);
-  text->setPropertyBit12(true);
+  text->setFacesViewer(true);
   EXPECT_LT(inView(text).y, 0.01);
   EXPECT_GT(inView(text).z, 0.5);
   EXPECT_TRUE(text->isVisible(view));

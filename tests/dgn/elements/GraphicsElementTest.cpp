@@ -3,7 +3,7 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgBoundaryLoopSet.h"
 #include "dgn/source/elements/OdDgGraphicsElementPE.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"

@@ -199,21 +199,20 @@ std::vector<Case> elementData() {
 
 std::vector<Case> symbology() {
   return {
-      {make<OdDgLinearPatternLinkage>([](auto& l) { l.lineStyle = 3, l.setAuxFlag1(true); }),
+      {make<OdDgLinearPatternLinkage>([](auto& l) { l.setLineStyle(3), l.setAuxFlag1(true); }),
        Bytes().u32({0x483}).f64({1, 0}).u32({3})},
       {make<OdDgCrossPatternLinkage>([](auto& l) {
-         l.space2 = 3, l.offset = OdGePoint3d(4, 5, 6), l.multilineLines = OdDgMultilineRange{1, 2};
-         l.auxWord1 = 7;
+         l.setSpace2(3), l.setOffset({4, 5, 6}), l.setMultilineLines({1, 2}), l.setAuxWord1(7);
        }),
        Bytes().u32({0xB00F}).f64({1, 0, 3, 1.57, 4, 5, 6}).u32({1, 2}).u16({7})},
       {make<OdDgSymbolPatternLinkage>([](auto& l) {
-         l.scale = 2, l.rotation = OdGeQuaternion{.5, .5, .5, .5}, l.setAuxFlag2(true);
+         l.setScale(2), l.setRotation({.5, .5, .5, .5}), l.setAuxFlag2(true);
        }),
        Bytes().u32({0x8083F}).f64({1, 0, 1, 1.57, 2, .5, .5, .5, .5})},
       {make<OdDgDWGPatternLinkage>([](auto& l) {
          OdHatchPatternLine line;
          line.angle = .5, line.basePoint = {1, 2}, line.offset = {3, 4}, line.dashes = {5, -6};
-         l.hatchLines = std::vector<OdHatchPatternLine>{line, {}};
+         l.setHatchLines({line, {}});
        }),
        Bytes()
            .u32({0x4000})
@@ -223,19 +222,17 @@ std::vector<Case> symbology() {
            .f64({5, -6, 0, 0, 0, 0, 0})
            .u16({0})},
       {make<OdDgProxyPatternLinkage>([](auto& l) {
-         l.rotation = OdGeQuaternion{}, l.offset = OdGePoint3d(1, 2, 3), l.auxValue2 = 4;
-         l.auxWord2 = 5;
+         l.setHasRotation(true), l.setOffset({1, 2, 3}), l.setAuxValue2(4), l.setAuxWord2(5);
        }),
        Bytes().u32({0x61800}).f64({1, 0, 0, 0, 1, 2, 3, 4}).u16({5})},
       {make<OdDgSeedPointsLinkage>([](auto& l) {
          l.addPoint({1, 2, 3});
        }),
        Bytes().u32({1}).f64({1, 2, 3})},
-      {make<OdDgFillColorLinkage>([](auto& l) { l.color = 5; }), Bytes().u16({8, 0}).u32({5, 0})},
+      {make<OdDgFillColorLinkage>([](auto& l) { l.setColor(5); }), Bytes().u16({8, 0}).u32({5, 0})},
       {make<OdDgGradientFillLinkage>([](auto& l) {
-         l.gradient.angle = .5, l.gradient.setTint(7), l.gradient.auxFlag = true;
-         l.gradient.mode = l.gradient.kSphere;
-         l.gradient.setKeyColor(0, 0x332211);
+         l.setAngle(.5), l.setTint(7), l.setAuxFlag(true), l.setMode(l.kSphere);
+         l.setKeyColor(0, 0x332211);
        }),
        Bytes()
            .u16({8, 1})
@@ -246,19 +243,20 @@ std::vector<Case> symbology() {
            .u32({0x223311, 0})
            .f64({1})
            .u32({0xFFFFFF, 0})},
-      {make<OdDgTransparencyLinkage>([](auto& l) { l.transparency = .25; }),
+      {make<OdDgTransparencyLinkage>([](auto& l) { l.setTransparency(.25); }),
        Bytes().u16({9, 1}).f64({.25})},
-      {make<OdDgInternalMaterialLinkage>([](auto& l) { l.materialId = 5, l.materialKind = 1; }),
+      {make<OdDgInternalMaterialLinkage>([](auto& l) { l.setMaterialId(5), l.setMaterialKind(1); }),
        Bytes().u16({13, 1}).u64({5})},
-      {make<OdDgDisplayStyleLinkage>([](auto& l) { l.displayStyleNumber = 5; }),
+      {make<OdDgDisplayStyleLinkage>([](auto& l) { l.setDisplayStyleNumber(5); }),
        Bytes().u16({16, 1}).u32({5, 0})},
       {make<OdDgLineStyleModificationLinkage>([](auto& l) {
-         l.setScale(2), l.setEndWidth(.5), l.setShiftMode(2), l.fraction = .25, l.setCornerMode(2);
-         l.set(l.kMultilineTarget), l.multilineLines = {1, 3};
+         l.setScale(2), l.setEndWidth(.5), l.setShiftMode(2), l.setFraction(.25),
+             l.setCornerMode(2);
+         l.setHasMultilineTarget(true), l.setMultilineLines({1, 3});
        }),
        Bytes().u32({0x80001859}).f64({2, 0, .5, .25}).u32({10, 1})},
       {make<OdDgLineStyleModificationLinkage>(
-           [](auto& l) { l.set(l.kMultilineTarget), l.multilineTarget = 3; }),
+           [](auto& l) { l.setHasMultilineTarget(true), l.setMultilineTarget(3); }),
        Bytes().u32({0x1800, 4, 2})}};
 }
 
@@ -455,12 +453,12 @@ TEST_F(Linkages, GradientsGetKeysAtBothEnds) {
     for (const auto& [position, color] : stored) payload.f64({position}).u32({color, 0});
     const auto linkage = read<OdDgGradientFillLinkage>(payload);
     Keys keys;
-    for (const auto& k : linkage->gradient.keys()) keys.push_back({k.position, k.color});
+    for (const auto& k : linkage->keys()) keys.push_back({k.position, k.color});
     EXPECT_EQ(keys, expected);
     if (stored.size() != 1) continue;
     // What was read, and what is changed, lasts.
     const auto again = [&linkage] {
-      return read<OdDgGradientFillLinkage>(Bytes{linkage->getData()})->gradient.keys();
+      return read<OdDgGradientFillLinkage>(Bytes{linkage->getData()})->keys();
     };
     EXPECT_EQ(again().size(), expected.size());
     linkage->setKeyColor(1, 0x123456);

@@ -92,9 +92,9 @@ TEST_F(Records, OfARealFileComeBack) {
       EXPECT_EQ(e->findLinkage<OdDgFilterMemberLinkage>()->getMemberName(), "filter-compose");
     }
     if (const auto style = e->findLinkage<OdDgLineStyleModificationLinkage>()) {
-      EXPECT_EQ(style->options, 0x1800u);
-      EXPECT_EQ(style->multilineTarget, 0u);
-      EXPECT_EQ(style->multilineLines, std::vector<uint32_t>{0});
+      EXPECT_TRUE(style->hasMultilineTarget());
+      EXPECT_EQ(style->getMultilineTarget(), 0u);
+      EXPECT_EQ(style->getMultilineLines(), std::vector<uint32_t>{0});
     }
   }
   const std::map<std::string, int> expected = {{"OdDgStringLinkage", 9},

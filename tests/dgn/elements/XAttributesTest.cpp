@@ -118,7 +118,7 @@ TEST_F(XAttributes, DetailingSymbolsHoldOneOfTwoSets) {
   symbol.setSymbolValue(2.5);
   EXPECT_EQ(written(symbol), Bytes().u32({0x17}).u16({0x11}).u32({7}).f64({2.5}).u32({8}));
   symbol.setDataKind(symbol.kViewData);
-  symbol.setViewValue1(1);
+  symbol.setAnnotationScale(1);
   EXPECT_EQ(written(symbol), Bytes().u32({0x69}).u16({1}).f64({5000}).u16({15}).f64({-1}));
 }
 

@@ -215,7 +215,7 @@ TEST_F(Explode, ALetterWithAHoleIsAFilledCell) {
   EXPECT_EQ(cell->getClosedFillColorIndex(), 5u);
   ASSERT_EQ(cell->components()->ids().size(), 2u);
   const auto hole = cell->components()->ids()[1].open<OdDgShape>();
-  EXPECT_TRUE(hole->getPropertyBit15());
+  EXPECT_TRUE(hole->getIsHole());
   EXPECT_FALSE(hole->hasFill());
 }
 

@@ -4,7 +4,7 @@
 
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/itemtypes/OdDgEcName.h"
 #include "dgn/source/itemtypes/OdDgElementIdPath.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"

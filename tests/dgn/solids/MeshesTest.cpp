@@ -1,7 +1,7 @@
 // Meshes as other programs store them, and as they are edited.
 #include <gtest/gtest.h>
 
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/solids/OdDgMesh.h"
 #include "dgn/source/tables/OdDgColorTable.h"
@@ -18,7 +18,7 @@ struct Meshes : testing::Test {
     matrix->setKind(role);
     matrix->setValuesPerEntry(entrySize);
     matrix->setEntriesPerRow(rowLength);
-    matrix->setField5(usedBy);
+    matrix->setUsedByKind(usedBy);
     for (const std::vector<T>& values : pieces) {
       const auto piece = odNew<Data>();
       piece->getValuesForWrite() = values;

@@ -39,8 +39,8 @@ TEST_F(Fills, GradientsAreTrianglesOfManyColours) {
        {Case{gradient.kLinear, 0, 0.5, 0, 128}, Case{gradient.kLinear, kPi / 2, 0, 1, 255},
         Case{gradient.kCylinder, 0, 0.5, 0.9, 255}, Case{gradient.kSphere, 0, 0, 0, 0},
         Case{gradient.kCurved, 0, 0.5, 0, 255}}) {
-    gradient.mode = c.mode;
-    gradient.angle = c.angle;
+    gradient.setMode(c.mode);
+    gradient.setAngle(c.angle);
     EXPECT_EQ(gradientColorAt(gradient, c.u, c.v).red(), c.grey) << c.mode;
   }
 
@@ -81,7 +81,7 @@ TEST_F(Fills, TheGradientOfACellLeavesItsHoleOpen) {
   for (double r : {4.0, 1.0}) {
     const auto shape = OdDgShape2d::createObject();
     shape->setVertices({{-r, -r, 0}, {r, -r, 0}, {r, r, 0}, {-r, r, 0}, {-r, -r, 0}});
-    shape->setPropertyBit15(r == 1);
+    shape->setIsHole(r == 1);
     cell->add(shape);
   }
   OdDgGradientFillLinkage gradient;
@@ -96,16 +96,17 @@ TEST_F(Fills, TheGradientOfACellLeavesItsHoleOpen) {
 
 TEST_F(Fills, PatternsOfLinesAreCutToTheArea) {
   OdDgLinearPatternLinkage linear;
-  linear.space1 = 2 * uors();
-  linear.angle1 = 0;
-  linear.offset = OdGePoint3d{0, uors(), 0};
-  linear.lineColor = 7;
+  linear.setSpace1(2 * uors());
+  linear.setAngle1(0);
+  linear.setOffset({0, uors(), 0});
+  linear.setLineColor(7);
   OdDgCrossPatternLinkage cross;
-  cross.space1 = cross.space2 = 2 * uors();
-  cross.angle2 = kPi / 2;
-  cross.offset = OdGePoint3d{uors(), uors(), 0};
+  cross.setSpace1(2 * uors());
+  cross.setSpace2(2 * uors());
+  cross.setAngle2(kPi / 2);
+  cross.setOffset({uors(), uors(), 0});
   OdDgDWGPatternLinkage dashed;
-  dashed.hatchLines = {{0, {0, uors()}, {0, 2 * uors()}, {1.0 * uors(), -1.0 * uors()}}};
+  dashed.setHatchLines({{0, {0, uors()}, {0, 2 * uors()}, {1.0 * uors(), -1.0 * uors()}}});
   struct Case {
     const char* what;
     OdDgPatternLinkage& pattern;
@@ -120,10 +121,10 @@ TEST_F(Fills, PatternsOfLinesAreCutToTheArea) {
     EXPECT_NEAR(lengthOf(all), c.length, 1e-6);
     for (const Drawn& d : all)
       for (const OdGePoint3d& p : d.points) EXPECT_TRUE(p.x > -1e-6 && p.x < 10 + 1e-6);
-    EXPECT_EQ(all.back().traits.color.value() & 0xFF, c.pattern.lineColor.value_or(3));
+    EXPECT_EQ(all.back().traits.color.value() & 0xFF, c.pattern.findLineColor().value_or(3));
   }
   // More lines than anybody could tell apart.
-  dashed.hatchLines = {{0, {}, {0, uors() / 2000}, {}}};
+  dashed.setHatchLines({{0, {}, {0, uors() / 2000}, {}}});
   const auto black = addSquare(3);
   black->addLinkage(&dashed);
   EXPECT_EQ(lengthOf(drawInView(*black)), 0);
@@ -134,13 +135,13 @@ TEST_F(Fills, HolesOfACellHaveNoPattern) {
   const auto outline = OdDgShape3d::createObject(), hole = OdDgShape3d::createObject();
   outline->setVertices({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}});
   hole->setVertices({{2, 2, 0}, {8, 2, 0}, {8, 8, 0}, {2, 8, 0}, {2, 2, 0}});
-  hole->setPropertyBit15(true);
+  hole->setIsHole(true);
   outline->setColorIndex(12);
   region->add(outline);
   region->add(hole);
   OdDgLinearPatternLinkage pattern;
-  pattern.space1 = 2 * uors();
-  pattern.offset = OdGePoint3d{0, uors(), 0};
+  pattern.setSpace1(2 * uors());
+  pattern.setOffset({0, uors(), 0});
   region->addLinkage(&pattern);
   const std::vector<Drawn> all = drawInView(*region);
   EXPECT_NEAR(lengthOf(all), 50 - 3 * 6, 1e-6);
@@ -159,7 +160,8 @@ TEST_F(Fills, SymbolsAreRepeated) {
   symbol->add(stroke);
   const auto square = addSquare(3);
   OdDgSymbolPatternLinkage pattern;
-  pattern.space1 = pattern.space2 = uors();
+  pattern.setSpace1(uors());
+  pattern.setSpace2(uors());
   square->addLinkage(&pattern);
   OdDgDepLinkageElementId link;
   link.setApplicationKey(10004);
@@ -200,9 +202,9 @@ TEST_F(Fills, AMultilineHasItsPatternBetweenTwoOfItsLines) {
   for (double x : {0.5, 10.5}) wall->addPoint({{x, 0, 0}, {}, {}});
   const double plain = lengthOf(drawInView(*wall));
   OdDgLinearPatternLinkage rungs;
-  rungs.space1 = uors();
-  rungs.angle1 = kPi / 2;
-  rungs.multilineLines = OdDgMultilineRange{1, 2};
+  rungs.setSpace1(uors());
+  rungs.setAngle1(kPi / 2);
+  rungs.setMultilineLines({1, 2});
   wall->addLinkage(&rungs);
   EXPECT_NEAR(lengthOf(drawInView(*wall)) - plain, 10 * 3, 1e-6);
 }

@@ -130,7 +130,7 @@ TEST_F(ResourceFonts, FilledLettersKeepTheirHoles) {
   ASSERT_EQ(parts.size(), 1u);
   std::vector<bool> holes;
   parts[0]->components()->forEachOf<OdDgGraphicsElement>(kOdDgForRead, [&](OdDgGraphicsElement& e) {
-    holes.push_back(e.getPropertyBit15());
+    holes.push_back(e.getIsHole());
     EXPECT_NE(e.hasFill(), holes.back());
   });
   EXPECT_EQ(holes, (std::vector<bool>{false, true, false}));

@@ -240,7 +240,7 @@ TEST_F(Symbology, TextNodesShowTheirCrossAndFaceTheViewer) {
   node->setHeightMultiplier(4);
   node->setOrigin({10, 20, 30});
   node->setTextNodeNumber(7);
-  node->setPropertyBit12(true);
+  node->setFacesViewer(true);
   OdGeExtents3d box;
   view->setShowTextNodesFlag(true);
   view->setRotation(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));  // from the front

@@ -1,7 +1,7 @@
 // Tables that another program has made, in two versions of their schema.
 #include <cstring>
 
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
 #include "tests/dgn/tableelements/TableFixture.h"
 #include "tests/support/samples.h"

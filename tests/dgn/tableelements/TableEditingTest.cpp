@@ -1,6 +1,6 @@
 // Tables that are changed, moved, copied and drawn.
 #include "dgn/source/cells/OdDgCellHeader.h"
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "tests/dgn/tableelements/TableFixture.h"

@@ -1,5 +1,5 @@
 // The records of tables and of their schema, against bytes that are put together by hand.
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/tableelements/OdDgSchemaDescriptionXAttribute.h"
 #include "dgn/source/tableelements/OdDgTableElementSchemaXAttribute.h"
 #include "dgn/source/tableelements/OdDgTablePrototypeSchemas.h"

@@ -66,9 +66,9 @@ TEST_F(RealTables, TheDimensionStyle) {
   EXPECT_EQ(style->getPrimaryAccuracy(), 136);
   EXPECT_EQ(style->getPrimaryMasterUnit().label, "mm");
   EXPECT_EQ(style->getPrimaryMasterUnit().numerator, 1000);
-  EXPECT_EQ(style->getInfoDistanceB(), 2);
-  EXPECT_EQ(style->getInfoDistanceC(), 0.5);
-  EXPECT_EQ(style->getInfoDistanceD(), 5);
+  EXPECT_EQ(style->getNoteElbowLength(), 2);
+  EXPECT_EQ(style->getNoteTextMargin(), 0.5);
+  EXPECT_EQ(style->getNoteDistance(), 5);
 }
 
 // Expected is what the bytes of the record say, read by hand. Its lengths are round in inches.

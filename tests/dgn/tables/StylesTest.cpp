@@ -1,5 +1,5 @@
 // Styles for dimensions and views, level filters: their settings, and how their tables keep them.
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleViews.h"
@@ -62,7 +62,7 @@ const std::vector<Setting>& settings() {
 #define INFO_CHOICE(Name, choice, usual)
   static std::vector<Setting> all = {
 #include "dgn/source/tables/OdDgDimStyleSettings.def"
-      SETTING(InfoSwitch3Flag, bool, true) SETTING(ExtraBit7InvertedFlag, bool, true)};
+      SETTING(MinimumLeaderFlag, bool, true) SETTING(SpaceBeforeLabelFlag, bool, true)};
 #undef SETTING
 #undef VALUE
 #undef FLAG
@@ -144,11 +144,11 @@ TEST_F(Styles, CodedSettingsOfDimensionStyles) {
   EXPECT_EQ(takes(&DimStyle::setFitOption, &DimStyle::getFitOption, {7, 4, 0}),
             (std::vector<int>{7, 4, 0}));
 
-  style->setInfoScaleA(2);
-  style->setInfoScaleA(0);  // no scale
-  EXPECT_EQ(style->getInfoScaleA(), 2);
-  style->setInfoDistanceB(-1);
-  EXPECT_EQ(style->getInfoDistanceB(), 0);
+  style->setFractionScale(2);
+  style->setFractionScale(0);  // no scale
+  EXPECT_EQ(style->getFractionScale(), 2);
+  style->setNoteElbowLength(-1);
+  EXPECT_EQ(style->getNoteElbowLength(), 0);
   style->setPrimaryAltThreshold(2.5);
   EXPECT_EQ(style->getPrimaryAltThreshold(), 2.5);
   style->setPrimaryAltThreshold(-1);
@@ -350,9 +350,9 @@ TEST_F(Styles, UnitsAndNotesOfDimensionStylesKeepWhatIsSet) {
   EXPECT_EQ(unit.setNumerator(2.5), eInvalidInput);
   EXPECT_EQ(unit.setNumerator(1000), eOk);
   EXPECT_EQ(unit.setLabel("mrad"), eOk);
-  style->setInfoValue2(0);  // which aren't 0 without the linkage
-  style->setInfoValue6(0);
-  style->setInfoDistanceE(0);
+  style->setNoteTerminator(0);  // which aren't 0 without the linkage
+  style->setNoteLeftAttachment(0);
+  style->setNoteScale(0);
   add<OdDgDimStyleTable>(style, "Angles");
 
   const OdDgDatabasePtr again = throughFile();
@@ -361,9 +361,9 @@ TEST_F(Styles, UnitsAndNotesOfDimensionStylesKeepWhatIsSet) {
   EXPECT_EQ(loaded->getSecondarySubUnit().base, 0);
   EXPECT_EQ(loaded->getSecondarySubUnit().numerator, 1000);
   EXPECT_EQ(loaded->getSecondarySubUnit().label, "mrad");
-  EXPECT_EQ(loaded->getInfoValue2(), 0);
-  EXPECT_EQ(loaded->getInfoValue6(), 0);
-  EXPECT_EQ(loaded->getInfoDistanceE(), 0);
+  EXPECT_EQ(loaded->getNoteTerminator(), 0);
+  EXPECT_EQ(loaded->getNoteLeftAttachment(), 0);
+  EXPECT_EQ(loaded->getNoteScale(), 0);
 }
 
 TEST_F(Styles, MembersOfFiltersNeverGetTheNumberOfARemovedOne) {

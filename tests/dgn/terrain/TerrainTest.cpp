@@ -9,7 +9,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"

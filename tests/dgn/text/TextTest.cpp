@@ -408,7 +408,7 @@ TEST_F(Texts, AreDrawnWithTheirLinesAndBoxes) {
   EXPECT_DOUBLE_EQ(all.back().style.textSize, 0.6);
 
   // Texts that face the viewer are drawn as well.
-  e->setPropertyBit12(true);
+  e->setFacesViewer(true);
   EXPECT_EQ(drawn(*e, database).size(), 4u);
   e->setHeightMultiplier(0);
   EXPECT_TRUE(drawn(*e, database).empty());

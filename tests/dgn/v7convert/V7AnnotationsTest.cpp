@@ -193,7 +193,7 @@ TEST_P(V7Elements, CellsAndSharedCells) {
   const auto area = all<OdDgShape>(*model).at(0);
   const auto hatch = area->findLinkage<OdDgSymbolPatternLinkage>();
   ASSERT_TRUE(hatch);
-  EXPECT_NEAR(*hatch->space1, 2000, 1e-9);  // linkages stay in UORs
+  EXPECT_NEAR(hatch->getSpace1(), 2000, 1e-9);  // linkages stay in UORs
   const auto link = findDependencyLinkage(*area, 10004);
   ASSERT_TRUE(link);
   EXPECT_EQ(database->getElementId(link->getElementIds().at(0)).openElement()->getStringLinkage(1),

@@ -56,7 +56,7 @@ TEST_F(V7Convert, AttachedDesignsKeepPlaceAndLevels) {
   EXPECT_EQ(plan.getFileName(), "plan.dgn");
   EXPECT_EQ(plan.getFullFileName(), "c:\\dgn\\plan.dgn");
   EXPECT_EQ(found[1]->getFullFileName(), "");
-  EXPECT_EQ(plan.getString4(), "PLAN");
+  EXPECT_EQ(plan.getLogicalName(), "PLAN");
   EXPECT_EQ(plan.getClipPointsCount(), 3);
   EXPECT_EQ(plan.getPlacement() * OdGePoint3d(1, 0, 0), OdGePoint3d(7, 0, 0));
   ASSERT_TRUE(plan.getReferencedModel());

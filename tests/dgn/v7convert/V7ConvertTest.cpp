@@ -217,7 +217,7 @@ TEST_F(V7Convert, LineStylesAreFoundByTheirNames) {
   EXPECT_EQ(multiline->profiles()[1].symbology.style, hedge);
   EXPECT_TRUE(multiline->peekLinkage<OdDgLineStyleModificationLinkage>());
   ASSERT_TRUE(multiline->peekLinkage<OdDgFillColorLinkage>());
-  EXPECT_EQ(multiline->peekLinkage<OdDgFillColorLinkage>()->color, 7u);
+  EXPECT_EQ(multiline->peekLinkage<OdDgFillColorLinkage>()->getColor(), 7u);
 }
 
 TEST_F(V7Convert, NamesOfLineStylesInDesignsOfOthersCostNothing) {

@@ -152,8 +152,8 @@ TEST_P(V7Elements, PointStringsAndMultilines) {
   EXPECT_TRUE(multiline->getClosedFlag());
   const auto hatch = multiline->findLinkage<OdDgPatternLinkage>();
   ASSERT_TRUE(hatch);
-  EXPECT_NEAR(*hatch->space1, 2000, 1e-9);
-  EXPECT_EQ(hatch->multilineLines.value().high, 1u);
+  EXPECT_NEAR(hatch->getSpace1(), 2000, 1e-9);
+  EXPECT_EQ(hatch->getMultilineHighLine(), 1u);
 }
 
 TEST_F(V7Convert, SolidsOwnTheirEdges) {

@@ -149,7 +149,7 @@ const Case kCases[] = {
      is<CIsffReference>([](auto& r, bool) {
        EXPECT_EQ(r.getFileSpecification(), "a.dgn");
        EXPECT_EQ(r.getReferenceNumber(), 4);
-       EXPECT_TRUE(r.getWord1Bit1() && r.getWord2Bit1());
+       EXPECT_TRUE(r.getWord1Bit1() && r.getDisplayed());
        EXPECT_EQ(r.getLevelMask(7), 3u);
        EXPECT_EQ(r.getReferenceOrigin(), OdGePoint3d(1, 2, 3));
        EXPECT_EQ(r.getTransformation()(1, 1), 2);

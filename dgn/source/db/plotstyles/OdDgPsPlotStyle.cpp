@@ -163,7 +163,7 @@ bool OdDgPsPlotStyle::matchCriteria(const OdDgElement& e, const OdGiContextForDg
                              OdDgType::kEllipse, OdDgType::kBSplineCurve})
             ? graphics->findLinkage<OdDgFillColorLinkage>()
             : OdSmartPtr<OdDgFillColorLinkage>();
-    return fill ? drawnColor(context, fill->color, level, byLevel) : 0;
+    return fill ? drawnColor(context, fill->getColor(), level, byLevel) : 0;
   };
   if (!fits(c.fillColors, fillColor)) return false;
   if (!c.elementIdRanges.empty() && e.isDatabaseResident()) {
@@ -181,7 +181,7 @@ bool OdDgPsPlotStyle::matchCriteria(const OdDgElement& e, const OdGiContextForDg
                 if (!attachment) return number;
                 if (number < 0 || c.referenceNames.empty())
                   return int32_t(attachment->getAttachNumber());
-                if (!c.referenceNames.count(attachment->getString4())) return {};
+                if (!c.referenceNames.count(attachment->getLogicalName())) return {};
                 return number;
               }) &&
          asked;

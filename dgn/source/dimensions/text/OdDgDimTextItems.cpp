@@ -52,7 +52,7 @@ OdDgDimTextBlock layoutItems(const OdDgDimension& dimension,
                       linkage->getPoint().y * unit,
                       linkage->getFractionSection()});
     if (&linkage == &linkages.back()) break;
-    for (uint32_t ends = linkage->getExtByte(); ends; --ends)
+    for (int ends = linkage->getLineEndCount(); ends; --ends)
       lines.emplace_back().height = face.getHeight();  // that of an empty line
   }
   for (Line& line : lines) {

@@ -103,7 +103,7 @@ void OdDgDimensionTextStyleDataLinkage::setFromTextStyle(const OdDgTextStyleTabl
   constexpr uint32_t kOfDimension =
       1 << 0 | 1 << 2 | 1 << 3 | 1 << kAlways | 1 << 26 | 1 << 28 | 1 << 29;
   data = style.getSettings();
-  if (restricted) data.textFlags &= ~(data.kUnderline | data.kTextFlag10);
+  if (restricted) data.textFlags &= ~(data.kUnderline | data.kStackedFractions);
   mask = 0;
   eachSetting(data, [&](int bit, auto& v) {
     const bool left = restricted && kOfDimension >> bit & 1;

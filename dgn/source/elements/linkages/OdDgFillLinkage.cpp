@@ -16,12 +16,12 @@ static void subType(OdDgFiler& f, uint16_t type, uint16_t second) {
 
 void OdDgFillColorLinkage::fields(OdDgFiler& f) {
   subType(f, 8, 0);
-  f.u32(color);
+  f.u32(color_);
   uint32_t end = 0;
   f.u32(end);
 }
 
-void OdDgFillColorLinkage::references(OdDgReferenceVisitor& v) { v.color(color); }
+void OdDgFillColorLinkage::references(OdDgReferenceVisitor& v) { v.color(color_); }
 
 bool OdDgGradientFill::setKeys(std::vector<Key> keys) {
   if (keys.size() < 2) return false;
@@ -43,7 +43,7 @@ bool OdDgGradientFill::addKey(const Key& key) {
 bool OdDgGradientFill::setKeyColor(size_t index, uint32_t color) {
   if (index >= keys_.size()) return false;
   keys_[index].color = color;
-  if (index >= getKeyCount()) givenKeys_.reset();
+  if (index >= givenKeyCount()) givenKeys_.reset();
   return true;
 }
 
@@ -57,21 +57,21 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
   // Green and blue change places in the file.
   auto swapped = [](uint32_t c) { return (c & 0xFF) | (c & 0xFF00) << 8 | (c >> 8 & 0xFF00); };
   subType(f, 8, 1);
-  f.real(gradient.angle);
-  double tint = gradient.getTint(), reserved = 0;
-  f.real(tint);
-  gradient.setTint(tint);
+  f.real(angle_);
+  f.real(tint_);
+  setTint(tint_);
+  double reserved = 0;
   f.real(reserved);
-  std::vector<OdDgGradientFill::Key> keys = gradient.keys();
-  keys.resize(gradient.getKeyCount());
+  std::vector<Key> keys = keys_;
+  keys.resize(givenKeyCount());
   uint64_t count = keys.size();
   f.u16(count);
-  f.i16(gradient.mode);
-  uint32_t flags = gradient.invert | gradient.auxFlag << 1;
+  f.i16(mode_);
+  uint32_t flags = invert_ | auxFlag_ << 1;
   f.u32(flags);
-  gradient.invert = flags & 1;
-  gradient.auxFlag = flags & 2;
-  f.list(keys, count, 16, [&](OdDgGradientFill::Key& k) {
+  invert_ = flags & 1;
+  auxFlag_ = flags & 2;
+  f.list(keys, count, 16, [&](Key& k) {
     f.real(k.position);
     uint32_t color = swapped(k.color), end = 0;
     f.u32(color);
@@ -80,41 +80,37 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
   });
   if (!f.reading()) return;
   if (keys.empty()) {
-    gradient.givenKeys_ = 0;
+    givenKeys_ = 0;
     return;
   }
-  const auto grey = uint32_t(gradient.getTint() * 255) * 0x010101;
+  const auto grey = uint32_t(tint_ * 255) * 0x010101;
   if (std::fabs(keys.front().position) > 1e-10) keys.insert(keys.begin(), {0, keys.front().color});
   const bool runsToGrey = keys.size() == 1;
   const uint32_t last = runsToGrey ? grey : keys.back().color;
   if (std::fabs(keys.back().position - 1) > 1e-10) keys.push_back({1, last});
-  if (gradient.setKeys(std::move(keys)) && runsToGrey) gradient.givenKeys_ = 1;
-}
-
-OdDgGradientFill::Key OdDgGradientFillLinkage::getKey(size_t index) const {
-  return gradient.getKey(index);
+  if (setKeys(std::move(keys)) && runsToGrey) givenKeys_ = 1;
 }
 
 void OdDgTransparencyLinkage::fields(OdDgFiler& f) {
   subType(f, 9, 1);
-  f.real(transparency);
+  f.real(transparency_);
 }
 
 void OdDgInternalMaterialLinkage::fields(OdDgFiler& f) {
-  uint16_t type = uint16_t(12 + getMaterialKind()), second = 1;
+  uint16_t type = uint16_t(12 + materialKind_), second = 1;
   f.u16(type);
   f.u16(second);
-  materialKind = type - 12;
-  f.u64(materialId);
+  materialKind_ = type - 12;
+  f.u64(materialId_);
 }
 
-void OdDgInternalMaterialLinkage::references(OdDgReferenceVisitor& v) { v.element(materialId); }
+void OdDgInternalMaterialLinkage::references(OdDgReferenceVisitor& v) { v.element(materialId_); }
 
 void OdDgDisplayStyleLinkage::fields(OdDgFiler& f) {
   uint16_t type = 16;
   f.u16(type);
   f.u16(carried1_);
-  f.u32(displayStyleNumber);
+  f.u32(displayStyleNumber_);
   f.u32(carried2_);
 }
 
@@ -137,5 +133,5 @@ OdDgAttributeLinkagePtr createDgnFillLinkage(OdByteReader payload) {
 }
 
 void OdDgDisplayStyleLinkage::references(OdDgReferenceVisitor& v) {
-  if (displayStyleNumber) v.displayStyle(displayStyleNumber);
+  if (displayStyleNumber_) v.displayStyle(displayStyleNumber_);
 }

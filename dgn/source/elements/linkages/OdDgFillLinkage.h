@@ -12,34 +12,37 @@ class OdDgFillLinkage : public OdDgAttributeLinkage {
 
 class OdDgFillColorLinkage : public OdDgFillLinkage {
   ODRX_DECLARE(OdDgFillColorLinkage, OdDgFillLinkage)
-  uint32_t color = 0;
-  uint32_t getColor() const { return color; }
-  void setColor(uint32_t value) { color = value; }
+  ODDG_PLAIN(uint32_t, Color, color_)
   void fields(OdDgFiler& f) override;
   void references(OdDgReferenceVisitor& v) override;
+
+ private:
+  uint32_t color_ = 0;
 };
 
-struct OdDgGradientFill {
+class OdDgGradientFill {
+ public:
   enum Mode { kLinear = 1, kCurved, kCylinder, kSphere, kHemisphere };
   struct Key {
     double position = 0;  // 0 to 1
     uint32_t color = 0;   // 0x00BBGGRR
   };
-  double angle = 0;
-  bool invert = false, auxFlag = false;
-  int mode = kLinear;
-
+  ODDG_PLAIN(double, Angle, angle_)
+  ODDG_PLAIN(bool, Invert, invert_)
+  ODDG_PLAIN(bool, AuxFlag, auxFlag_)  // the area is outlined as well
+  ODDG_PLAIN(int, Mode, mode_)
   double getTint() const { return tint_; }
   void setTint(double tint) { tint_ = std::clamp(tint, 0.0, 1.0); }
 
   const std::vector<Key>& keys() const { return keys_; }
+  uint16_t getKeyCount() const { return uint16_t(keys_.size()); }
   const Key& getKey(size_t index) const {
     if (index >= keys_.size()) throw OdError(eInvalidIndex);
     return keys_[index];
   }
   // As many as a file gave, where that is one or none: the fill then runs from that colour, or from
   // the element's, to the grey of the tint.
-  size_t getKeyCount() const { return givenKeys_.value_or(keys_.size()); }
+  size_t givenKeyCount() const { return givenKeys_.value_or(keys_.size()); }
   // False, and no change, for fewer than two keys or positions outside of 0 to 1. They are put in
   // order.
   bool setKeys(std::vector<Key> keys);
@@ -49,63 +52,50 @@ struct OdDgGradientFill {
 
  private:
   friend class OdDgGradientFillLinkage;
-  double tint_ = 1;
+  double angle_ = 0, tint_ = 1;
+  bool invert_ = false, auxFlag_ = false;
+  int mode_ = kLinear;
   std::optional<size_t> givenKeys_;
   std::vector<Key> keys_ = {{0, 0}, {1, 0xFFFFFF}};
 };
 
-class OdDgGradientFillLinkage : public OdDgFillLinkage {
+class OdDgGradientFillLinkage : public OdDgFillLinkage, public OdDgGradientFill {
   ODRX_DECLARE(OdDgGradientFillLinkage, OdDgFillLinkage)
-  OdDgGradientFill gradient;
-  const OdDgGradientFill& getGradient() const { return gradient; }
-  void setGradient(const OdDgGradientFill& value) { gradient = value; }
-  double getAngle() const { return gradient.angle; }
-  void setAngle(double value) { gradient.angle = value; }
-  double getTint() const { return gradient.getTint(); }
-  void setTint(double value) { gradient.setTint(value); }
-  int getMode() const { return gradient.mode; }
-  void setMode(int value) { gradient.mode = value; }
-  bool getInvert() const { return gradient.invert; }
-  void setInvert(bool value) { gradient.invert = value; }
-  bool getAuxFlag() const { return gradient.auxFlag; }
-  void setAuxFlag(bool value) { gradient.auxFlag = value; }
-  uint16_t getKeyCount() const { return uint16_t(gradient.keys().size()); }
-  OdDgGradientFill::Key getKey(size_t index) const;  // eInvalidIndex beyond the last
-  bool setKeyColor(size_t index, uint32_t color) { return gradient.setKeyColor(index, color); }
-  bool addKey(const OdDgGradientFill::Key& key) { return gradient.addKey(key); }
-  bool removeKey(size_t index) { return gradient.removeKey(index); }
+  const OdDgGradientFill& getGradient() const { return *this; }
+  void setGradient(const OdDgGradientFill& value) { OdDgGradientFill::operator=(value); }
   void fields(OdDgFiler& f) override;
 };
 
 class OdDgTransparencyLinkage : public OdDgFillLinkage {
   ODRX_DECLARE(OdDgTransparencyLinkage, OdDgFillLinkage)
-  double transparency = 0;  // 1 is invisible
-  double getTransparency() const { return transparency; }
-  void setTransparency(double value) { transparency = value; }
+  ODDG_PLAIN(double, Transparency, transparency_)  // 1 is invisible
   void fields(OdDgFiler& f) override;
+
+ private:
+  double transparency_ = 0;
 };
 
 class OdDgInternalMaterialLinkage : public OdDgFillLinkage {
   ODRX_DECLARE(OdDgInternalMaterialLinkage, OdDgFillLinkage)
-  uint64_t materialId = 0;
-  int materialKind = 2;  // 0, 1, or 2 for all others
-  uint64_t getMaterialId() const { return materialId; }
-  void setMaterialId(uint64_t value) { materialId = value; }
-  int getMaterialKind() const { return materialKind == 0 || materialKind == 1 ? materialKind : 2; }
-  void setMaterialKind(int kind) { materialKind = kind; }
-  void fields(OdDgFiler& f) override;
-  void references(OdDgReferenceVisitor& v) override;
-};
-
-class OdDgDisplayStyleLinkage : public OdDgFillLinkage {
-  ODRX_DECLARE(OdDgDisplayStyleLinkage, OdDgFillLinkage)
-  uint32_t displayStyleNumber = 0;
-  uint32_t getDisplayStyleNumber() const { return displayStyleNumber; }
-  void setDisplayStyleNumber(uint32_t value) { displayStyleNumber = value; }
+  ODDG_PLAIN(uint64_t, MaterialId, materialId_)
+  int getMaterialKind() const { return materialKind_; }  // 0, 1, or 2 for all others
+  void setMaterialKind(int kind) { materialKind_ = kind == 0 || kind == 1 ? kind : 2; }
   void fields(OdDgFiler& f) override;
   void references(OdDgReferenceVisitor& v) override;
 
  private:
+  uint64_t materialId_ = 0;
+  int materialKind_ = 2;
+};
+
+class OdDgDisplayStyleLinkage : public OdDgFillLinkage {
+  ODRX_DECLARE(OdDgDisplayStyleLinkage, OdDgFillLinkage)
+  ODDG_PLAIN(uint32_t, DisplayStyleNumber, displayStyleNumber_)
+  void fields(OdDgFiler& f) override;
+  void references(OdDgReferenceVisitor& v) override;
+
+ private:
+  uint32_t displayStyleNumber_ = 0;
   uint16_t carried1_ = 1;
   uint32_t carried2_ = 0;
 };

@@ -8,12 +8,12 @@ void OdDgLineStyleModificationLinkage::setFactor(Option o, double& member, doubl
 }
 
 void OdDgLineStyleModificationLinkage::setStartWidth(double width) {
-  startWidth = width;
-  if (std::fabs(width) > kGeTol || std::fabs(endWidth) > kGeTol) set(kStartWidth);
+  startWidth_ = width;
+  if (std::fabs(width) > kGeTol || std::fabs(endWidth_) > kGeTol) set(kStartWidth);
 }
 
 void OdDgLineStyleModificationLinkage::setEndWidth(double width) {
-  endWidth = width;
+  endWidth_ = width;
   if (std::fabs(width) > kGeTol) setWidthMode(2);
 }
 
@@ -34,39 +34,40 @@ void OdDgLineStyleModificationLinkage::setShiftMode(int mode) {
 }
 
 void OdDgLineStyleModificationLinkage::fields(OdDgFiler& f) {
-  f.u32(options);
-  double* values[] = {&scale, &dashScale, &gapScale, &startWidth, &endWidth, &shift, &fraction};
+  f.u32(options_);
+  double* values[] = {&scale_,    &dashScale_, &gapScale_, &startWidth_,
+                      &endWidth_, &shift_,     &fraction_};
   for (int i = 0; i < kOptionsWithValues; ++i)
-    if (options >> i & 1) f.real(*values[i]);
+    if (options_ >> i & 1) f.real(*values[i]);
   constexpr uint32_t kBitsFollow = 0x800;
-  if (!(options & (f.reading() ? kBitsFollow : kMultilineTarget))) return;
+  if (!(options_ & (f.reading() ? kBitsFollow : kMultilineTarget))) return;
 
   // Older files have the first word alone; both are always written.
-  const bool kindFollows = !f.reading() || (options & kMultilineTarget) == kMultilineTarget;
-  uint32_t bits = 0, kind = multilineTarget ? 2 : 1;
-  if (multilineTarget)
-    bits = multilineTarget == 1 ? 1 : multilineTarget == 2 ? 2 : 4;
+  const bool kindFollows = !f.reading() || (options_ & kMultilineTarget) == kMultilineTarget;
+  uint32_t bits = 0, kind = multilineTarget_ ? 2 : 1;
+  if (multilineTarget_)
+    bits = multilineTarget_ == 1 ? 1 : multilineTarget_ == 2 ? 2 : 4;
   else
-    for (uint32_t line : multilineLines)
+    for (uint32_t line : multilineLines_)
       if (line < 32) bits |= 1u << line;
   f.u32(bits);
   if (kindFollows) f.u32(kind);
   if (!f.reading()) return;
-  multilineTarget = 0;
-  multilineLines.clear();
+  multilineTarget_ = 0;
+  multilineLines_.clear();
   if (kindFollows && kind != 1) {
-    multilineTarget = bits & 1 ? 1 : bits & 2 ? 2 : 3;
+    multilineTarget_ = bits & 1 ? 1 : bits & 2 ? 2 : 3;
   } else if (!kindFollows) {
-    multilineTarget = bits & 1 ? 1 : bits ? 2 : 0;
+    multilineTarget_ = bits & 1 ? 1 : bits ? 2 : 0;
   } else {
     for (uint32_t line = 0; line < 32; ++line)
-      if (bits >> line & 1) multilineLines.push_back(line);
+      if (bits >> line & 1) multilineLines_.push_back(line);
   }
 }
 
 bool OdDgLineStyleModificationLinkage::transformBy(const OdGeMatrix3d& m, const OdGeVector3d*) {
   const double s = std::max(m.axis(0).length(), m.axis(1).length());
   if (std::fabs(s - 1) <= kGeTol || !has(kScale)) return false;
-  scale *= s;
+  scale_ *= s;
   return true;
 }

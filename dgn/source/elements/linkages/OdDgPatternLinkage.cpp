@@ -13,20 +13,19 @@ void OdDgPatternLinkage::fields(OdDgFiler& f) {
   constexpr uint32_t kLaterOptions = 0xFFF00000;
   uint32_t options = laterOptions_;
   auto given = [&options](int bit, bool there) { options |= uint32_t(there) << bit; };
-  std::optional<double>* reals[] = {&space1, &angle1, &space2,   &angle2,
-                                    &scale,  nullptr, &auxValue1};
-  std::optional<uint32_t>* words[] = {&lineStyle, &lineWeight, &lineColor};
-  for (int i = 0; i < 7; ++i)
-    given(i, reals[i] ? reals[i]->has_value() : getType() == kSymbolPattern);
-  for (int i = 0; i < 3; ++i) given(7 + i, words[i]->has_value());
+  OdDgPatternValue<double>* reals[] = {&space1_, &angle1_, &space2_,   &angle2_,
+                                       &scale_,  nullptr,  &auxValue1_};
+  OdDgPatternValue<uint32_t>* words[] = {&lineStyle_, &lineWeight_, &lineColor_};
+  for (int i = 0; i < 7; ++i) given(i, reals[i] ? reals[i]->isGiven : getType() == kSymbolPattern);
+  for (int i = 0; i < 3; ++i) given(7 + i, words[i]->isGiven);
   given(10, auxFlag1_);
-  given(11, rotation.has_value());
-  given(12, offset.has_value());
-  given(13, auxWord1.has_value());
-  given(14, hatchLines.has_value());
-  given(15, multilineLines.has_value());
-  given(17, auxValue2.has_value());
-  given(18, auxWord2.has_value());
+  given(11, rotation_.isGiven);
+  given(12, offset_.isGiven);
+  given(13, auxWord1_.isGiven);
+  given(14, hatchLines_.isGiven);
+  given(15, multilineLines_.isGiven);
+  given(17, auxValue2_.isGiven);
+  given(18, auxWord2_.isGiven);
   given(19, auxFlag2_);
   f.u32(options);
   laterOptions_ = options & kLaterOptions;
@@ -36,20 +35,20 @@ void OdDgPatternLinkage::fields(OdDgFiler& f) {
   // A value that the record leaves out stays as the kind has it.
   auto value = [&](int bit, auto& v, auto each) {
     if (!(options >> bit & 1)) return;
-    if (!v) v.emplace();
-    each(*v);
+    v.isGiven = true;
+    each(v.value);
   };
   auto real = [&f](double& v) { f.real(v); };
   auto word = [&f](auto& v) { sizeof v == 2 ? f.u16(v) : f.u32(v); };
   for (int i = 0; i < 7; ++i)
     if (reals[i]) value(i, *reals[i], real);
   for (int i = 0; i < 3; ++i) value(7 + i, *words[i], word);
-  value(11, rotation,
+  value(11, rotation_,
         [&f](OdGeQuaternion& q) { f.real(q.w), f.real(q.x), f.real(q.y), f.real(q.z); });
-  value(12, offset, [&f](OdGePoint3d& p) { f.real(p.x), f.real(p.y), f.real(p.z); });
-  value(15, multilineLines, [&f](OdDgMultilineRange& l) { f.u32(l.low), f.u32(l.high); });
-  value(13, auxWord1, word);
-  value(14, hatchLines, [&f](std::vector<OdHatchPatternLine>& lines) {
+  value(12, offset_, [&f](OdGePoint3d& p) { f.real(p.x), f.real(p.y), f.real(p.z); });
+  value(15, multilineLines_, [&f](OdDgMultilineRange& l) { f.u32(l.low), f.u32(l.high); });
+  value(13, auxWord1_, word);
+  value(14, hatchLines_, [&f](std::vector<OdHatchPatternLine>& lines) {
     uint64_t count = lines.size();
     f.u16(count);
     f.list(lines, count, 42, [&f](OdHatchPatternLine& l) {
@@ -60,13 +59,12 @@ void OdDgPatternLinkage::fields(OdDgFiler& f) {
       f.list(l.dashes, dashes, 8, [&f](double& dash) { f.real(dash); });
     });
   });
-  value(17, auxValue2, real);
-  value(18, auxWord2, word);
+  value(17, auxValue2_, real);
+  value(18, auxWord2_, word);
 }
 
 std::vector<OdHatchPatternLine> OdDgPatternLinkage::scaledHatchLines(double factor) const {
-  if (!hatchLines) return {};
-  std::vector<OdHatchPatternLine> lines = *hatchLines;
+  std::vector<OdHatchPatternLine> lines = hatchLines_.value;
   for (OdHatchPatternLine& l : lines) {
     l.basePoint = OdGePoint2d() + l.basePoint.asVector() * factor;
     l.offset = l.offset * factor;
@@ -86,27 +84,26 @@ OdGeMatrix3d OdDgPatternLinkage::getRotation2d() const {
 }
 
 void OdDgPatternLinkage::setRotation2d(const OdGeMatrix3d& m) {
-  rotation = OdGeQuaternion{m(0, 0), m(0, 1), m(1, 0), m(1, 1)};
+  setRotation({m(0, 0), m(0, 1), m(1, 0), m(1, 1)});
 }
 
 bool OdDgPatternLinkage::transformBy(const OdGeMatrix3d& m, const OdGeVector3d* normal) {
   const OdGeVector3d n = normal ? *normal : OdGeVector3d::kZAxis, x = n.perpVector();
   const double s = std::max((m * x).length(), (m * n.cross(x)).length());
   if (std::fabs(s - 1) <= kGeTol) return false;
-  for (std::optional<double>* v : {&space1, &space2, &scale})
-    if (*v) **v *= s;
-  if (offset) offset = OdGePoint3d{offset->x * s, offset->y * s, offset->z * s};
-  if (hatchLines) hatchLines = scaledHatchLines(s);
+  for (OdDgPatternValue<double>* v : {&space1_, &space2_, &scale_}) v->value *= s;
+  offset_.value = OdGePoint3d() + offset_.value.asVector() * s;
+  hatchLines_.value = scaledHatchLines(s);
   return true;
 }
 
 bool OdDgPatternLinkage::convertTo(bool is3d) {
-  if (!rotation) return false;
+  if (!hasRotation()) return false;
   if (is3d) {
-    rotation = matrixToQuaternion(getRotation2d());
+    setRotation(matrixToQuaternion(getRotation2d()));
     return true;
   }
-  const OdGeMatrix3d m = quaternionToMatrix3d(*rotation);
+  const OdGeMatrix3d m = quaternionToMatrix3d(getRotation());
   double angle = 0;
   // An axis that the plane keeps tells by how much the pattern turns in it.
   const OdGeVector2d x{m(0, 0), m(1, 0)}, y{m(0, 1), m(1, 1)};
@@ -119,8 +116,8 @@ bool OdDgPatternLinkage::convertTo(bool is3d) {
 }
 
 void OdDgPatternLinkage::references(OdDgReferenceVisitor& v) {
-  if (lineStyle) v.lineStyle(*lineStyle);
-  if (lineColor) v.color(*lineColor);
+  if (hasLineStyle()) v.lineStyle(lineStyle_.value);
+  if (hasLineColor()) v.color(lineColor_.value);
 }
 
 OdDgAttributeLinkagePtr createDgnPatternLinkage(OdByteReader payload) {

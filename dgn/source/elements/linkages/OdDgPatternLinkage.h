@@ -12,62 +12,58 @@ struct OdDgMultilineRange {
   uint32_t low = 0, high = 0;
 };
 
-// The getter of a value that isn't given raises eNotApplicable.
-#define ODDG_PATTERN_VALUE(Type, Name, member)     \
-  Type get##Name() const { return given(member); } \
-  void set##Name(const Type& value) { member = value; }
+template <class T>
+struct OdDgPatternValue {
+  T value = {};
+  bool isGiven = false;
+};
+// The getter raises eNotApplicable without a value.
+#define ODDG_PATTERN_VALUE(Type, Name, member)          \
+  Type get##Name() const {                              \
+    if (!member.isGiven) throw OdError(eNotApplicable); \
+    return member.value;                                \
+  }                                                     \
+  void set##Name(const Type& value) { member = {value, true}; }
 // One that is switched off is there again when it is switched on.
-#define ODDG_PATTERN_SWITCH(Name, member)               \
-  bool has##Name() const { return member.has_value(); } \
-  void setHas##Name(bool on) { switchValue(member, off_.member, on); }
+#define ODDG_PATTERN_OPTION(Type, Name, member)                         \
+  ODDG_PATTERN_VALUE(Type, Name, member)                                \
+  std::optional<Type> find##Name() const {                              \
+    return member.isGiven ? std::optional(member.value) : std::nullopt; \
+  }                                                                     \
+  bool has##Name() const { return member.isGiven; }                     \
+  void setHas##Name(bool on) { member.isGiven = on; }
 
 class OdDgPatternLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgPatternLinkage, OdDgAttributeLinkage, 0x7D28)
   enum PatternType { kLinearPattern, kCrossPattern, kSymbolPattern, kDWGPattern, kProxyPattern };
   virtual PatternType getType() const { return kProxyPattern; }
 
-  std::optional<double> space1, angle1, space2, angle2, scale, auxValue1, auxValue2;
-  std::optional<uint32_t> lineStyle, lineWeight, lineColor;
+  // Each kind has those that it is made of.
+  ODDG_PATTERN_VALUE(double, Space1, space1_)
+  ODDG_PATTERN_VALUE(double, Angle1, angle1_)
+  ODDG_PATTERN_VALUE(double, Space2, space2_)
+  ODDG_PATTERN_VALUE(double, Angle2, angle2_)
+  ODDG_PATTERN_VALUE(double, Scale, scale_)
+  ODDG_PATTERN_VALUE(std::vector<OdHatchPatternLine>, HatchLines, hatchLines_)
+  ODDG_PATTERN_OPTION(uint32_t, LineStyle, lineStyle_)
+  ODDG_PATTERN_OPTION(uint32_t, LineWeight, lineWeight_)
+  ODDG_PATTERN_OPTION(uint32_t, LineColor, lineColor_)
   // Of 3D elements. In 2D ones the four values are the rows of a 2 x 2 matrix.
-  std::optional<OdGeQuaternion> rotation;
-  std::optional<OdGePoint3d> offset;
-  std::optional<uint16_t> auxWord1, auxWord2;
-  std::optional<OdDgMultilineRange> multilineLines;
-  std::optional<std::vector<OdHatchPatternLine>> hatchLines;
-
-  ODDG_PATTERN_VALUE(double, Space1, space1)
-  ODDG_PATTERN_VALUE(double, Angle1, angle1)
-  ODDG_PATTERN_VALUE(double, Space2, space2)
-  ODDG_PATTERN_VALUE(double, Angle2, angle2)
-  ODDG_PATTERN_VALUE(double, Scale, scale)
-  ODDG_PATTERN_VALUE(double, AuxValue1, auxValue1)
-  ODDG_PATTERN_VALUE(double, AuxValue2, auxValue2)
-  ODDG_PATTERN_VALUE(uint16_t, AuxWord1, auxWord1)
-  ODDG_PATTERN_VALUE(uint16_t, AuxWord2, auxWord2)
-  ODDG_PATTERN_VALUE(uint32_t, LineStyle, lineStyle)
-  ODDG_PATTERN_VALUE(uint32_t, LineWeight, lineWeight)
-  ODDG_PATTERN_VALUE(uint32_t, LineColor, lineColor)
-  ODDG_PATTERN_VALUE(OdGeQuaternion, Rotation, rotation)
-  ODDG_PATTERN_VALUE(OdGePoint3d, Offset, offset)
-  ODDG_PATTERN_VALUE(std::vector<OdHatchPatternLine>, HatchLines, hatchLines)
-  ODDG_PATTERN_SWITCH(AuxValue1, auxValue1)
-  ODDG_PATTERN_SWITCH(LineStyle, lineStyle)
-  ODDG_PATTERN_SWITCH(LineWeight, lineWeight)
-  ODDG_PATTERN_SWITCH(LineColor, lineColor)
-  ODDG_PATTERN_SWITCH(Rotation, rotation)
-  ODDG_PATTERN_SWITCH(Offset, offset)
-  ODDG_PATTERN_SWITCH(MultilineLines, multilineLines)
+  ODDG_PATTERN_OPTION(OdGeQuaternion, Rotation, rotation_)
+  ODDG_PATTERN_OPTION(OdGePoint3d, Offset, offset_)
+  ODDG_PATTERN_OPTION(OdDgMultilineRange, MultilineLines, multilineLines_)
   // These two answer whether they are switched on or not.
-  uint32_t getMultilineLowLine() const { return multilineLines.value_or(off_.multilineLines).low; }
-  uint32_t getMultilineHighLine() const {
-    return multilineLines.value_or(off_.multilineLines).high;
-  }
-  void setMultilineLowLine(uint32_t line) { multilineLines = {line, getMultilineHighLine()}; }
-  void setMultilineHighLine(uint32_t line) { multilineLines = {getMultilineLowLine(), line}; }
-  bool getAuxFlag1() const { return auxFlag1_; }
-  void setAuxFlag1(bool on) { auxFlag1_ = on; }
-  bool getAuxFlag2() const { return auxFlag2_; }
-  void setAuxFlag2(bool on) { auxFlag2_ = on; }
+  uint32_t getMultilineLowLine() const { return multilineLines_.value.low; }
+  uint32_t getMultilineHighLine() const { return multilineLines_.value.high; }
+  void setMultilineLowLine(uint32_t line) { setMultilineLines({line, getMultilineHighLine()}); }
+  void setMultilineHighLine(uint32_t line) { setMultilineLines({getMultilineLowLine(), line}); }
+  // The others mean nothing to us.
+  ODDG_PATTERN_OPTION(double, AuxValue1, auxValue1_)
+  ODDG_PATTERN_VALUE(double, AuxValue2, auxValue2_)
+  ODDG_PATTERN_VALUE(uint16_t, AuxWord1, auxWord1_)
+  ODDG_PATTERN_VALUE(uint16_t, AuxWord2, auxWord2_)
+  ODDG_PLAIN(bool, AuxFlag1, auxFlag1_)
+  ODDG_PLAIN(bool, AuxFlag2, auxFlag2_)
 
   std::vector<OdHatchPatternLine> scaledHatchLines(double factor) const;
   OdGeMatrix3d getRotation2d() const;  // eNotApplicable without one
@@ -79,45 +75,44 @@ class OdDgPatternLinkage : public OdDgAttributeLinkage {
   void references(OdDgReferenceVisitor& v) override;
 
  private:
-  template <class T>
-  static const T& given(const std::optional<T>& value) {
-    if (!value) throw OdError(eNotApplicable);
-    return *value;
-  }
-  template <class T>
-  static void switchValue(std::optional<T>& value, T& whileOff, bool on) {
-    whileOff = value.value_or(whileOff);
-    value = on ? std::optional<T>(whileOff) : std::nullopt;
-  }
-  struct {
-    double auxValue1 = 0;
-    uint32_t lineStyle = 0, lineWeight = 0, lineColor = 0;
-    OdGeQuaternion rotation;
-    OdGePoint3d offset;
-    OdDgMultilineRange multilineLines;
-  } off_;
+  OdDgPatternValue<double> space1_, angle1_, space2_, angle2_, scale_, auxValue1_, auxValue2_;
+  OdDgPatternValue<uint32_t> lineStyle_, lineWeight_, lineColor_;
+  OdDgPatternValue<OdGeQuaternion> rotation_;
+  OdDgPatternValue<OdGePoint3d> offset_;
+  OdDgPatternValue<uint16_t> auxWord1_, auxWord2_;
+  OdDgPatternValue<OdDgMultilineRange> multilineLines_;
+  OdDgPatternValue<std::vector<OdHatchPatternLine>> hatchLines_;
   bool auxFlag1_ = false, auxFlag2_ = false;
   uint32_t laterOptions_ = 0;  // carried, as are their values behind ours
 };
 
 class OdDgLinearPatternLinkage : public OdDgPatternLinkage {
   ODRX_DECLARE(OdDgLinearPatternLinkage, OdDgPatternLinkage)
-  OdDgLinearPatternLinkage() { space1 = 1, angle1 = 0; }
+  OdDgLinearPatternLinkage() {
+    setSpace1(1);
+    setAngle1(0);
+  }
   PatternType getType() const override { return kLinearPattern; }
 };
 class OdDgCrossPatternLinkage : public OdDgPatternLinkage {
   ODRX_DECLARE(OdDgCrossPatternLinkage, OdDgPatternLinkage)
-  OdDgCrossPatternLinkage() { space1 = space2 = 1, angle1 = 0, angle2 = 1.57; }
+  OdDgCrossPatternLinkage() {
+    setSpace1(1);
+    setAngle1(0);
+    setSpace2(1);
+    setAngle2(1.57);
+  }
   PatternType getType() const override { return kCrossPattern; }
 };
-class OdDgSymbolPatternLinkage : public OdDgPatternLinkage {
+// Symbols stand where such lines would cross.
+class OdDgSymbolPatternLinkage : public OdDgCrossPatternLinkage {
   ODRX_DECLARE(OdDgSymbolPatternLinkage, OdDgPatternLinkage)
-  OdDgSymbolPatternLinkage() { space1 = space2 = scale = 1, angle1 = 0, angle2 = 1.57; }
+  OdDgSymbolPatternLinkage() { setScale(1); }
   PatternType getType() const override { return kSymbolPattern; }
 };
 class OdDgDWGPatternLinkage : public OdDgPatternLinkage {
   ODRX_DECLARE(OdDgDWGPatternLinkage, OdDgPatternLinkage)
-  OdDgDWGPatternLinkage() { hatchLines.emplace(); }
+  OdDgDWGPatternLinkage() { setHatchLines({}); }
   PatternType getType() const override { return kDWGPattern; }
 };
 class OdDgProxyPatternLinkage : public OdDgPatternLinkage {

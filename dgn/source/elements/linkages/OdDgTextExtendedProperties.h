@@ -47,7 +47,8 @@ class OdDgTextExtendedProperties : public OdDgTextStyleOverrideFlags {
   ODDG_OWN_TEXT_FLAG(UnderlineStyleFlag, kUnderlineStyle,
                      OdDgTextStyleOverrideFlags::kUnderlineStyle)
   ODDG_OWN_TEXT_FLAG(OverlineStyleFlag, kOverlineStyle, OdDgTextStyleOverrideFlags::kOverlineStyle)
-  ODDG_OWN_TEXT_FLAG(ExtFlag20, kExtFlag20, OdDgTextStyleOverrideFlags::kExtFlag20)  // justified
+  ODDG_OWN_TEXT_FLAG(FullJustificationFlag, kFullJustification,
+                     OdDgTextStyleOverrideFlags::kFullJustification)
   ODDG_OWN_TEXT_FLAG(ColorFlag, kColor, kColorFlag)
   ODDG_OWN_TEXT_FLAG(SpacingFactorFlag, kSpacingFactor, OdDgTextStyleOverrideFlags::kSpacingFactor)
   ODDG_OWN_TEXT_FLAG(BackwardsFlag, kBackwards, OdDgTextStyleOverrideFlags::kBackwards)
@@ -73,8 +74,9 @@ class OdDgTextExtendedProperties : public OdDgTextStyleOverrideFlags {
   void setCodePage(uint32_t windowsNumber);
   double getExtLength() const { return extendedProperties().extLength; }
   void setExtLength(double length);
-  uint32_t getExtByte() const { return extendedProperties().get(Data::kExtByte); }
-  void setExtByte(uint32_t value) { change({}).set(Data::kExtByte, value); }
+  // Of a text that ends a line. More than one: empty lines follow.
+  int getLineEndCount() const { return int(extendedProperties().get(Data::kLineEndCount)); }
+  void setLineEndCount(int count) { change({}).set(Data::kLineEndCount, uint32_t(count)); }
   uint32_t getBigFont() const { return extendedProperties().bigFont; }
   virtual void setBigFont(uint32_t font);
   uint32_t getTextStyleId() const { return extendedProperties().textStyleId; }

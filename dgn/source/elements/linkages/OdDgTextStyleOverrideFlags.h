@@ -42,7 +42,7 @@ class OdDgTextStyleOverrideFlags {
     kUnderlineLineStyle = 35,
     kColorFlag = 36,
     kColor = 38,
-    kExtFlag20 = 39,
+    kFullJustification = 39,
     kLineSpacingType = 40,
     kBackwards = 41,
     kUpsideDown = 42,
@@ -75,7 +75,7 @@ class OdDgTextStyleOverrideFlags {
   ODDG_TEXT_OVERRIDE(Offset)
   ODDG_TEXT_OVERRIDE(ColorFlag)
   ODDG_TEXT_OVERRIDE(Color)
-  ODDG_TEXT_OVERRIDE(ExtFlag20)
+  ODDG_TEXT_OVERRIDE(FullJustification)
   ODDG_TEXT_OVERRIDE(LineSpacingType)
   ODDG_TEXT_OVERRIDE(Backwards)
   ODDG_TEXT_OVERRIDE(UpsideDown)

@@ -32,7 +32,7 @@ struct TextExtendedPropertiesData {
     kOverlineStyle = 0x20000,
     kStyleOverrides = 0x40000,
     kExtLength = 0x80000,
-    kExtFlag20 = 0x100000,
+    kFullJustification = 0x100000,
     kColor = 0x200000,
     kSpacingFactor = 0x400000,
     kBackwards = 0x2000000,
@@ -45,7 +45,7 @@ struct TextExtendedPropertiesData {
     kFractionSection = 0x6,
     kFractionAlignment = 0x18,
     kFractionType = 0x60,
-    kExtByte = 0x7F80,
+    kLineEndCount = 0x7F80,
     kLineSpacingType = 0x1800000
   };
 

@@ -74,22 +74,24 @@ void addSharedCellDependency(OdDgDatabase& database, const OdString& name, OdDgE
 
 OdDgAttributeLinkagePtr makeV7Fill(uint32_t color) {
   const auto fill = odNew<OdDgFillColorLinkage>();
-  fill->color = color;
+  fill->setColor(color);
   return fill;
 }
 
 OdSmartPtr<OdDgLineStyleModificationLinkage> convertV7LineStyleModifiers(
     const CCustStyleAttrib& a) {
-  using Linkage = OdDgLineStyleModificationLinkage;
-  const uint32_t options = a.getModifiers() & (Linkage::kScale | Linkage::kStartWidth |
-                                               Linkage::kEndWidth | Linkage::kShift);
-  if (!options) return nullptr;
-  const auto changes = odNew<Linkage>();
-  changes->options = options;
-  if (changes->has(Linkage::kScale)) changes->scale = a.getScale();
-  if (changes->has(Linkage::kStartWidth)) changes->startWidth = a.getModifierValue3();
-  if (changes->has(Linkage::kEndWidth)) changes->endWidth = a.getModifierValue4();
-  if (changes->has(Linkage::kShift)) changes->shift = a.getModifierValue5();
+  using Given = OdGiDgLineStyleOptions;
+  const uint32_t given = a.getModifiers();
+  if (!(given & (Given::kScale | Given::kStartWidth | Given::kEndWidth | Given::kShift)))
+    return nullptr;
+  const auto changes = odNew<OdDgLineStyleModificationLinkage>();
+  if (given & Given::kScale) changes->setScale(a.getScale());
+  if (given & Given::kEndWidth) changes->setEndWidth(a.getModifierValue4());
+  if (given & Given::kStartWidth) changes->setStartWidth(a.getModifierValue3());
+  if (given & Given::kShift) {
+    changes->setShiftMode(1);
+    changes->setShift(a.getModifierValue5());
+  }
   return changes;
 }
 
@@ -112,29 +114,29 @@ OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(Dgn7Converter& converter, const 
   }
 
   // A spacing brings its angle along, even one that isn't given.
-  if (options & a.kSpacing1) p->space1 = a.getSpacing1(), p->angle1 = a.getAngle1();
-  if (options & a.kSpacing2) p->space2 = a.getSpacing2(), p->angle2 = a.getAngle2();
-  if (options & a.kAngle1) p->angle1 = a.getAngle1();
-  if (options & a.kAngle2) p->angle2 = a.getAngle2();
-  if (options & a.kScale) p->scale = a.getScale();
-  if (options & a.kTolerance) p->auxValue1 = a.getTolerance();
-  if (options & a.kOffset) p->offset = a.getOffset();
+  if (options & a.kSpacing1) p->setSpace1(a.getSpacing1());
+  if (options & a.kSpacing2) p->setSpace2(a.getSpacing2());
+  if (options & (a.kSpacing1 | a.kAngle1)) p->setAngle1(a.getAngle1());
+  if (options & (a.kSpacing2 | a.kAngle2)) p->setAngle2(a.getAngle2());
+  if (options & a.kScale) p->setScale(a.getScale());
+  if (options & a.kTolerance) p->setAuxValue1(a.getTolerance());
+  if (options & a.kOffset) p->setOffset(a.getOffset());
   if (options & a.kMatrix) {
     if (a.getMatrix()(2, 2) == 0)
       p->setRotation2d(a.getMatrix());
     else
-      p->rotation = matrixToQuaternion(a.getMatrix());
+      p->setRotation(matrixToQuaternion(a.getMatrix()));
   }
   if (p->getType() != p->kProxyPattern) {
     p->setAuxFlag1(options & a.kSnappable);
-    if (options & a.kStyle) p->lineStyle = look.style;
-    if (options & a.kWeight) p->lineWeight = look.weight;
-    if (options & a.kColor) p->lineColor = look.color;
+    if (options & a.kStyle) p->setLineStyle(look.style);
+    if (options & a.kWeight) p->setLineWeight(look.weight);
+    if (options & a.kColor) p->setLineColor(look.color);
     return p;
   }
-  if (options & a.kBit13Word) p->auxWord1 = a.getBit13Word();
-  if (a.getSecondOptions() & a.kSecondDouble) p->auxValue2 = a.getSecondDouble();
-  if (a.getSecondOptions() & a.kSecondWord) p->auxWord2 = a.getSecondWord();
+  if (options & a.kBit13Word) p->setAuxWord1(a.getBit13Word());
+  if (a.getSecondOptions() & a.kSecondDouble) p->setAuxValue2(a.getSecondDouble());
+  if (a.getSecondOptions() & a.kSecondWord) p->setAuxWord2(a.getSecondWord());
   if (a.getSecondOptions() & a.kExtraByte) p->setAuxFlag2(a.getExtraByte());
   return p;
 }
@@ -148,10 +150,10 @@ void applyV7DisplayProperties(const CDispHeader& r, OdDgGraphicsElement& e, OdDg
   e.setLineWeight(look.weight);
   e.setGraphicGroup(r.getGraphicGroup());
   e.setElementClass(elementClass(properties & 15, parent));
-  e.setPropertyBit12(properties & DisplayBlock::kBit12);
+  e.setFacesViewer(properties & DisplayBlock::kBit12);
   e.setPropertyBit13(properties & DisplayBlock::kBit13);
   e.setPropertyBit14(properties & DisplayBlock::kBit14);
-  e.setPropertyBit15(properties & DisplayBlock::kBit15);
+  e.setIsHole(properties & DisplayBlock::kBit15);
 
   OdGeExtents3d range = r.getRange();
   if (range.max.z < range.min.z) std::swap(range.min.z, range.max.z);

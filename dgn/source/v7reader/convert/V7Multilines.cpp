@@ -42,11 +42,11 @@ OdDgElementPtr convertV7MultiLine(Dgn7Converter& c, const CIsffMultiLine& r) {
     if (named->isDefined) look.style = named->entryId;
     const auto changes = convertV7LineStyleModifiers(*style);
     if (!changes) continue;
-    changes->set(changes->kMultilineTarget);
+    changes->setHasMultilineTarget(true);
     if (k < kLines)
-      changes->multilineLines = {uint32_t(k)};
+      changes->setMultilineLines({uint32_t(k)});
     else
-      changes->multilineTarget = uint32_t(k - kLines + 1);
+      changes->setMultilineTarget(uint32_t(k - kLines + 1));
     element->addLinkage(changes);
   }
   for (const OdDgMultilineProfile& line : lines) element->addProfile(line);
@@ -69,7 +69,7 @@ OdDgElementPtr convertV7MultiLine(Dgn7Converter& c, const CIsffMultiLine& r) {
     const auto pattern = convertV7Pattern(c, a, *element);
     if (pattern->getType() == pattern->kProxyPattern) continue;
     const auto between = a.getIdBytes();
-    pattern->multilineLines = {between[0], between[1]};
+    pattern->setMultilineLines({between[0], between[1]});
     element->addLinkage(pattern);
   }
   return element;

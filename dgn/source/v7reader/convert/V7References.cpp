@@ -49,13 +49,13 @@ OdDgElementPtr convertV7Reference(Dgn7Converter& c, const CIsffReference& r) {
   const int folder = path.lastIndexOf('\\');
   if (folder >= 0) attachment->setFullFileName(path);
   attachment->setFileName(path.mid(folder + 1));
-  attachment->setString4(r.getLogicalName());
-  attachment->setString2(r.getDescription());
+  attachment->setLogicalName(r.getLogicalName());
+  attachment->setDescription(r.getDescription());
   attachment->setReferenceOrigin(r.getReferenceOrigin());
   attachment->setMasterOrigin(r.getMasterOrigin());
   attachment->setRotation(r.getTransformation());
   attachment->setScale(r.getScale());
-  attachment->setDisplayFlag(r.getWord2Bit1());
+  attachment->setDisplayFlag(r.getDisplayed());
   attachment->setFlag1Bit0(r.getWord1Bit1());
   attachment->setClipPointsCount(r.getClipPointCount());
   for (int i = 0; i < r.getClipPointCount(); ++i) attachment->setClipPoint(i, r.getClipPoint(i));

@@ -99,8 +99,8 @@ OdDgElementPtr convertV7Tag(Dgn7Converter& c, const CIsffTag& r) {
   tag->setLineBelowFlag(text.flags & text.kUnderlined);
   tag->setVerticalFlag(text.flags & text.kVertical);
   tag->setSpacing(text.interCharacterSpacing);
-  tag->setTextFlagBit0(text.flags & text.kSpaced);
-  tag->setTextFlagBit1(text.flags & text.kFixedWidth);
+  tag->setSpacingFlag(text.flags & text.kSpaced);
+  tag->setFixedWidthSpacingFlag(text.flags & text.kFixedWidth);
   tag->setFontEntryId(r.getFontNumber());
   tag->setJustification(r.getJustification());
   if (r.getTextLength() != 0) tag->setWidth(r.getTextLength());

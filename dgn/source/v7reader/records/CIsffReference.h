@@ -16,8 +16,8 @@ class CIsffReference : public CDispHeader {
 
   bool getWord1Bit1() const { return word1_ & 2; }
   void setWord1Bit1(bool on) { word1_ = uint16_t(on ? word1_ | 2 : word1_ & ~2); }
-  bool getWord2Bit1() const { return word2_ & 2; }
-  void setWord2Bit1(bool on) { word2_ = uint16_t(on ? word2_ | 2 : word2_ & ~2); }
+  bool getDisplayed() const { return word2_ & 2; }
+  void setDisplayed(bool on) { word2_ = uint16_t(on ? word2_ | 2 : word2_ & ~2); }
 
   // What is shown in views 0 to 7; bit n - 1: level n.
   uint64_t getLevelMask(int view) const { return levelMasks_[inside(view, 8)]; }

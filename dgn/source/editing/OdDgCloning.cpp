@@ -1,26 +1,19 @@
 // Copies of elements: first the records, with all that they refer to; then the places of the
 // copies; and when everything is there, what they name.
-#include "dgn/source/db/OdDgCloning.h"
+#include "dgn/source/editing/OdDgCloning.h"
 
 #include <QScopedValueRollback>
 #include <algorithm>
 #include <unordered_set>
 
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/db/OdDgNonModelElementCollection.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
-#include "dgn/source/itemtypes/OdDgElementTemplate.h"
-#include "dgn/source/itemtypes/OdDgLinkSet.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
-#include "dgn/source/tables/OdDgColorTable.h"
-#include "dgn/source/tables/OdDgDimStyleTable.h"
-#include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
 namespace {
@@ -83,35 +76,9 @@ class Translator : public OdDgReferenceVisitor {
   OdDgIdMapping& mapping_;
 };
 
-// Of the elements that belong to no model some are known by their names. Tables and models have
-// rules of their own.
-OdDgElementId findSameName(const OdDgElement& e, OdDgDatabase& in) {
-  if (const auto t = OdDgElementTemplate::cast(&e))
-    return OdDgElementTemplateTable(in).getAt(t->getName());
-  if (const auto set = OdDgLinkSet::cast(&e)) return OdDgLinkSetTable(in).getAt(set->getName());
-  const OdString name = e.getLookupName();
-  if (name.isEmpty() || !isListedByATable(e)) return {};
-  return in.findNonModelElement(e.getElementType(), name, e.isA());
-}
-
 bool isTablePrototype(const OdDgElement& e) {
   return e.getElementType() == OdDgType::kExtendedData &&
          e.getElementSubType() == OdDgKind::kTablePrototype;
-}
-
-OdDgElementId findViewOfIndex(const OdDgViewGroup& group, uint16_t index) {
-  OdDgElementId found;
-  group.forEachView(kOdDgForRead, [&](OdDgView& view) {
-    if (found.isNull() && view.getIndex() == index) found = view.elementId();
-  });
-  return found;
-}
-
-// A design has one of each, and what refers to them doesn't tell which.
-bool isOneOfItsKind(const OdDgElement& e) {
-  const auto table = OdDgTable::cast(&e);
-  return OdDgColorTable::cast(&e) || e.getElementType() == OdDgType::kDesignFileHeader ||
-         (table && table->isMainTable());
 }
 
 // By what lengths in UORs have to change when an element is copied with the same coordinates.
@@ -153,39 +120,18 @@ OdDgCloning::OdDgCloning(OdDgIdMapping& mapping, OdDgDatabase& from, bool brings
   if (&from != &to_ && m_.context_ == m_.kCopies) m_.context_ = m_.kCopiesIntoAnotherDesign;
 }
 
-// The copy of the view's own group, or else that of the active model.
-OdDgElementId OdDgCloning::groupFor(const OdDgElement& view) const {
-  const OdDgElementId group = m_.findCopy(view.ownerId());
-  return group.open<OdDgViewGroup>() ? group : to_.getViewGroupIdOfActiveModel();
-}
-
-OdDgElementId OdDgCloning::findExisting(const OdDgElement& original) const {
-  const int type = original.getElementType(), kind = original.getElementSubType();
-  const OdDgElementId theirs = original.ownerId();
-  if (const auto record = OdDgTableRecord::cast(&original)) {
-    OdDgElementPtr table = m_.findCopy(theirs).openElement();
-    if (const OdDgElementPtr t = table ? nullptr : theirs.openElement())
-      table = to_.openTable(t->getElementType(), t->getElementSubType());
-    const auto records = OdDgTable::cast(table);
-    return records && !record->getName().isEmpty() ? records->getAt(record->getName())
-                                                   : OdDgElementId();
-  }
-  if (const auto style = OdDgDisplayStyleTableRecord::cast(&original)) {
-    const auto table = to_.getDisplayStyleTable();
-    return table && !style->getName().isEmpty() ? table->getAt(style->getName()) : OdDgElementId();
-  }
-  if (const auto model = OdDgModel::cast(&original))
-    return to_.getModelTable()->getAt(model->getName());
-  if (const auto view = OdDgView::cast(&original); view && !theirs.isNull()) {
-    const auto group = groupFor(original).open<OdDgViewGroup>();
-    return group ? findViewOfIndex(*group, view->getIndex()) : OdDgElementId();
-  }
-  if (!theirs.isNull()) return {};
-  if (isOneOfItsKind(original)) {
-    const OdDgElementPtr existing = to_.openTable(type, kind);
-    return existing ? existing->elementId() : OdDgElementId();
-  }
-  return findSameName(original, to_);
+// The copy of the original's owner, or what has its part in the other design.
+OdDgElementPtr OdDgCloning::openOwner(const OdDgElement& original, OdDgOpenMode mode) const {
+  const OdDgElementId copy = m_.findCopy(original.ownerId());
+  if (!copy.isNull()) return copy.openElement(mode);
+  const OdDgElementPtr theirs = original.ownerId().openElement();
+  if (!OdDgTable::cast(theirs)) return to_.getActiveModelId().openElement(mode);
+  const int type = theirs->getElementType(), kind = theirs->getElementSubType();
+  if (const OdDgElementPtr table = to_.openTable(type, kind, mode)) return table;
+  if (mode == kOdDgForRead) return nullptr;
+  const OdDgElementPtr made = theirs->isA()->create();
+  to_.addNonModelElement(made);
+  return made;
 }
 
 OdDgElementPtr OdDgCloning::copy(OdDgElement& original, const OdDgElementPtr& owner) {
@@ -211,25 +157,13 @@ OdDgElementPtr OdDgCloning::copyOwn(OdDgElement& original, OdDgIdMapping& mappin
 
 OdDgElementPtr OdDgCloning::copyOrFind(OdDgElement& original) {
   if (!m_.findCopy(original.elementId()).isNull()) return nullptr;
-  const OdDgElementId existing = findExisting(original);
+  const OdDgElementId existing = original.findSameIn(to_, openOwner(original, kOdDgForRead));
   const bool replaces = m_.duplicates_ == kOdDgReplaceExisting && bringsAlong_ &&
-                        !isOneOfItsKind(original) && !isTablePrototype(original);
+                        !original.isOneOfItsKind() && !isTablePrototype(original);
   if (existing.isNull() || replaces) return copyWithComponents(original, existing);
   m_.assign({original.elementId(), existing, false, true});
-  if (bringsAlong_) wantContents(original);
+  if (bringsAlong_) want(original.belongings());
   return nullptr;
-}
-
-// What refers to a record or a model that is replaced knows it by its number.
-static void takeNumber(OdDgElement& copy, const OdDgElement& replaced) {
-  if (const auto record = OdDgTableRecord::cast(&copy))
-    record->setEntryId(static_cast<const OdDgTableRecord&>(replaced).getEntryId());
-  if (const auto level = OdDgLevelTableRecord::cast(&copy))
-    level->setLevelNumber(static_cast<const OdDgLevelTableRecord&>(replaced).getLevelNumber());
-  if (const auto style = OdDgDisplayStyleTableRecord::cast(&copy))
-    style->setEntryId(static_cast<const OdDgDisplayStyleTableRecord&>(replaced).getEntryId());
-  if (const auto model = OdDgModel::cast(&copy))
-    model->setEntryId(static_cast<const OdDgModel&>(replaced).getEntryId());
 }
 
 OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElementId replaced,
@@ -246,20 +180,19 @@ OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElemen
   copy->setDatabase(&to_);
   copy->readFromFiler(OdByteReader(record.bytes), OdDgFiler::kWblockClone, &to_);
   copy->loadXAttributes(original.xAttributes() ? *original.xAttributes() : OdDgXAttributeSet());
-  const auto style = OdDgDisplayStyleTableRecord::cast(copy);
   if (const OdDgElementPtr former = replaced.openElement(kOdDgForWrite)) {
-    takeNumber(*copy, *former);
+    copy->takeNumberOf(*former);
     former->handOverTo(copy);
-  } else if (style) {
+  } else if (const auto style = OdDgDisplayStyleTableRecord::cast(copy)) {
     to_.getDisplayStyleTable(kOdDgForWrite)->add(style, false);
   } else {
     to_.addElement(copy);
   }
-  const bool hasItsPlace = isComponent || replaced.isValid() || style;
+  const bool hasItsPlace = isComponent || replaced.isValid() || !copy->ownerId().isNull();
   m_.assign({original.elementId(), copy->elementId(), true, hasItsPlace});
   m_.unfinished_.push_back({&original, copy, nullptr});
 
-  wantContents(original);
+  want(original.belongings());
   if (original.components())
     original.components()->forEach(kOdDgForRead, [&](OdDgElement& component) {
       // One that something has referred to may be there already, alone.
@@ -287,24 +220,6 @@ void OdDgCloning::wantSymbology(OdDgElement& of) {
   of.OdDgElement::copySymbologyTo(collector);
 }
 
-void OdDgCloning::wantContents(const OdDgElement& original) {
-  const auto want = [this](const OdDgElement& e) { m_.wanted_.push_back(e.elementId()); };
-  if (const auto model = OdDgModel::cast(&original)) {
-    model->forEachElement(kOdDgForRead, want);
-    from_.forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
-      if (group.getModelNumber() == model->getEntryId()) want(group);
-    });
-    from_.forEachNonModelElement<OdDgView>(kOdDgForRead, [&](OdDgView& view) {
-      if (view.getModelNumber() == model->getEntryId()) want(view);
-    });
-  } else if (isOneOfItsKind(original) && original.components()) {
-    original.components()->forEach(kOdDgForRead, want);
-  } else if (OdDgReferenceAttachmentHeader::cast(&original)) {
-    if (const OdDgLevelTablePtr levels = from_.findReferenceLevelTable(original.elementId()))
-      want(*levels);
-  }
-}
-
 void OdDgCloning::copyWanted() {
   for (size_t i = 0; i < m_.wanted_.size(); ++i)
     if (const OdDgElementPtr original = m_.wanted_[i].openElement()) copy(*original);
@@ -313,54 +228,18 @@ void OdDgCloning::copyWanted() {
 
 // --- places
 
-OdDgElementPtr OdDgCloning::openOwner(const Copy& c) {
-  if (OdDgView::cast(c.copy)) return groupFor(*c.original).openElement(kOdDgForWrite);
-  const OdDgElementId id = c.owner ? c.owner->elementId() : m_.findCopy(c.original->ownerId());
-  if (!id.isNull()) return id.openElement(kOdDgForWrite);
-  if (c.owner) return c.owner;  // in no database yet
-
-  const OdDgElementPtr theirs = c.original->ownerId().openElement();
-  if (OdDgTable::cast(theirs)) {
-    const int type = theirs->getElementType(), kind = theirs->getElementSubType();
-    if (const OdDgElementPtr table = to_.openTable(type, kind, kOdDgForWrite)) return table;
-    const OdDgElementPtr table = theirs->isA()->create();
-    to_.addNonModelElement(table);
-    return table;
-  }
-  return to_.getActiveModelId().openElement(kOdDgForWrite);
-}
-
 void OdDgCloning::place(const Copy& c) {
   OdDgIdPair pair{c.original->elementId(), {}};
   if (!m_.compute(pair) || pair.isOwnerTranslated) return;
   pair.isOwnerTranslated = true;
-  // Here the handle of a group that hasn't come along names anything but that.
-  if (const auto t = OdDgElementTemplate::cast(c.copy);
-      t && bringsAlong_ && t->getParentHandle() &&
-      !translateHandleByIdMapping(t->getParentHandle(), m_, true))
-    t->setParentHandle(0);
   try {
-    if (const auto model = OdDgModel::cast(c.copy)) {
-      to_.getModelTable()->add(model);
-    } else if (c.original->ownerId().isNull()) {
-      to_.addNonModelElement(c.copy);
-    } else {
-      const OdDgElementPtr owner = openOwner(c);
-      const auto table = OdDgTable::cast(owner);
-      const auto record = OdDgTableRecord::cast(c.copy);
-      if (const auto model = OdDgModel::cast(owner))
-        model->addElement(c.copy);
-      else if (OdDgLevelTable::cast(table))
-        table->add(record);
-      else if (const auto group = OdDgViewGroup::cast(owner))
-        group->components()->append(c.copy);  // under its own index, which is free
-      else if (table && record && (!record->getName().isEmpty() || OdDgDimStyleTable::cast(table)))
-        table->OdDgTable::add(record);  // the styles that it names may come later
-      else if (owner && owner->components())
-        owner->components()->append(c.copy);
-      else
-        throw OdError(eInvalidOwnerObject);
+    OdDgElementPtr owner;
+    if (!c.original->ownerId().isNull()) {
+      owner = c.owner ? c.owner : openOwner(*c.original, kOdDgForWrite);
+      if (!owner) throw OdError(eInvalidOwnerObject);
+      owner->reopenForWrite();
     }
+    c.copy->placeIn(owner);
   } catch (const OdError& e) {
     c.copy->elementId().markErasedAndUnload();
     to_.getHostAppServices().warning(
@@ -484,7 +363,7 @@ void OdDgCloning::translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping) {
   if ((isAbroad || std::fabs(factor - 1) > kGeTol) &&
       !copy.findLinkage<OdDgLineStyleModificationLinkage>()) {
     OdDgLineStyleModificationLinkage changes;
-    changes.set(changes.kScale);
+    changes.setHasScale(true);
     copy.addLinkage(&changes);
   }
   scale(OdDgLineStyleModificationLinkage::kPrimaryId, factor);

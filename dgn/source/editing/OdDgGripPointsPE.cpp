@@ -1,4 +1,4 @@
-#include "dgn/source/elements/OdDgGripPointsPE.h"
+#include "dgn/source/editing/OdDgGripPointsPE.h"
 
 ODRX_DEFINE(OdDgGripPointsPE)
 ODRX_DEFINE(OdDgOsnapOverrule)

@@ -1,4 +1,4 @@
-#include "dgn/source/db/OdDgTransactions.h"
+#include "dgn/source/editing/OdDgTransactions.h"
 
 #include <QScopedValueRollback>
 

@@ -10,8 +10,8 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgNonModelElementCollection.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
@@ -257,13 +257,13 @@ TEST_F(Cloning, LengthsInUORsFollowTheModelsUnits) {
   const auto shape = OdDgShape3d::createObject();
   shape->setVertices({{0, 0, 0}, {10, 0, 0}, {0, 10, 0}});
   OdDgLinearPatternLinkage hatch;
-  hatch.space1 = model(*source)->convertWorkingUnitsToUORs(0.5);
+  hatch.setSpace1(model(*source)->convertWorkingUnitsToUORs(0.5));
   shape->addLinkage(&hatch);
   model(*source)->addElement(shape);
   source->cloneElementsToOwnerId({shape->elementId()}, target->getActiveModelId(), *mapping);
   EXPECT_EQ(copyOf(shape)->getVertexAt(1), OdGePoint3d(10, 0, 0));
   const auto copied = copyOf(shape)->findLinkage<OdDgLinearPatternLinkage>();
-  EXPECT_NEAR(model(*target)->convertUORsToWorkingUnits(*copied->space1), 0.5, 1e-9);
+  EXPECT_NEAR(model(*target)->convertUORsToWorkingUnits(copied->getSpace1()), 0.5, 1e-9);
 }
 
 TEST_F(Cloning, AModelBringsItsElementsAndViews) {

@@ -1,4 +1,4 @@
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/models/OdDgModelTable.h"

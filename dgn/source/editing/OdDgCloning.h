@@ -3,7 +3,7 @@
 #pragma once
 
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 
 class OdDgCloning {
  public:
@@ -37,11 +37,11 @@ class OdDgCloning {
   OdDgElementPtr copyOrFind(OdDgElement& original);
   OdDgElementPtr copyWithComponents(OdDgElement& original, OdDgElementId replaced,
                                     bool isComponent = false);
-  OdDgElementId findExisting(const OdDgElement& original) const;
-  OdDgElementId groupFor(const OdDgElement& view) const;
-  void wantContents(const OdDgElement& original);
+  OdDgElementPtr openOwner(const OdDgElement& original, OdDgOpenMode mode) const;
+  void want(const std::vector<OdDgElementId>& elements) {
+    m_.wanted_.insert(m_.wanted_.end(), elements.begin(), elements.end());
+  }
   void place(const Copy& c);
-  OdDgElementPtr openOwner(const Copy& c);
 
   OdDgIdMapping& m_;
   OdDgDatabase &from_, &to_;

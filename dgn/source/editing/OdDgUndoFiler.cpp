@@ -1,4 +1,4 @@
-#include "dgn/source/db/OdDgUndoFiler.h"
+#include "dgn/source/editing/OdDgUndoFiler.h"
 
 #include "dgn/source/db/OdDgDatabase.h"
 

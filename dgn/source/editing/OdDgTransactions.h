@@ -7,7 +7,7 @@
 #include <functional>
 #include <vector>
 
-#include "dgn/source/db/OdDgUndoFiler.h"
+#include "dgn/source/editing/OdDgUndoFiler.h"
 #include "dgn/source/elements/OdDgElementId.h"
 #include "dgn/source/elements/OdDgReactorList.h"
 
