@@ -83,8 +83,8 @@ QSet<QString> RDimensionEntity::getDimensionBlockNames(const RDocument& document
     for (const RObject::Id id : document.queryBlockEntities(blockId)) {
       const REntity& entity = *document.queryEntityDirect(id);
       if (entity.getType() < RObject::DimAligned || entity.isUndone()) continue;
-      const QString& name =
-          static_cast<const RDimensionEntity&>(entity).getData().getDimBlockName();
+      const auto* dimension = dynamic_cast<const RDimensionEntity*>(&entity);
+      const QString name = dimension ? dimension->getData().getDimBlockName() : QString();
       if (!name.isEmpty()) names.insert(name.toUpper());
     }
   }
