@@ -100,12 +100,12 @@ void applyAngles(const OdDgDimension& d, OdDbDimVars& vars) {
   vars.DIMAZIN = (d.getFlag(kDimLeadingZero) ? 0 : 1) + (d.getFlag(kDimTrailingZeros) ? 0 : 2);
 }
 
-void applyTolerance(const OdDgDimension& d, OdDbDimVars& vars) {
-  const auto tolerance = d.getOption<OdDgDimOptionTolerance>();
-  vars.DIMTOL = tolerance && d.getFlag(kDimShowTolerance) &&
-                std::fabs(tolerance->getTextHeight()) > kGeTol &&
-                std::fabs(tolerance->getTextWidth()) > kGeTol;
+void applyTolerance(const DimensionSegment& s, OdDbDimVars& vars) {
+  const OdDgDimension& d = s.dimension;
+  const OdDgDimValueText text(d, s.measure.textPoint, OdDgDimTextDraw::kLinear);
+  vars.DIMTOL = text.hasTolerance();
   if (!vars.DIMTOL) return;
+  const auto tolerance = d.getOption<OdDgDimOptionTolerance>();
   vars.DIMLIM = d.getFlag(kDimToleranceAsLimits);
   vars.DIMTP = tolerance->getUpperValue();
   vars.DIMTM = tolerance->getLowerValue();
@@ -258,7 +258,7 @@ void applyDgnDimensionVars(const DimensionSegment& s, std::optional<double> leng
                            OdDbDatabase& drawing, OdDbDimVars& vars) {
   applyNumbers(s, length, vars);
   if (s.dimension.isAngular()) applyAngles(s.dimension, vars);
-  applyTolerance(s.dimension, vars);
+  applyTolerance(s, vars);
   applyPlacement(s, vars);
   applySymbology(s, vars, drawing);
   applyArrowheads(s, vars, drawing);

@@ -9,20 +9,23 @@ namespace TD_DGN_IMPORT {
 
 enum ViewMode { kPerspective = 1, kClipsFront = 2, kClipsBack = 4, kFrontIsNotAtEye = 16 };
 
-// How far along a line the middle of its part in a box lies; 0 for one that misses the box.
+// How far along a line the middle of its part in a box lies, or the place nearest to the box's
+// middle if it misses the box. 0 for a model that holds nothing.
 static double middleInBox(const OdGePoint3d& from, const OdGeVector3d& along,
                           const OdGeExtents3d& box) {
+  if (!box.isValidExtents()) return 0;
   const OdGePoint3d step = OdGePoint3d() + along;
+  const double nearest = (box.center() - from).dot(along);
   double first = -1e300, last = 1e300;
   for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
     const double low = box.min.*axis - from.*axis, high = box.max.*axis - from.*axis;
     const double speed = step.*axis;
-    if (std::fabs(speed) <= kGeTol && (low > 0 || high < 0)) return 0;
+    if (std::fabs(speed) <= kGeTol && (low > 0 || high < 0)) return nearest;
     if (std::fabs(speed) <= kGeTol) continue;
     first = std::max(first, std::min(low / speed, high / speed));
     last = std::min(last, std::max(low / speed, high / speed));
   }
-  return first <= last ? (first + last) / 2 : 0;
+  return first <= last ? (first + last) / 2 : nearest;
 }
 
 // The model's global origin becomes the origin of the drawing. It may be null.

@@ -83,6 +83,22 @@ TEST_F(DgnImport, OpensARealSheet) {
   EXPECT_EQ(importer->properties()->get<int8_t>("ImportViewIndex"), 1);
 }
 
+// Whoever shows it from above instead turns to the target, and the middle of the view's depth may
+// be far from everything.
+TEST_F(DgnImport, AViewFromTheFrontOpensAtWhatItShows) {
+  addLine({1020, 500, 20}, {1030, 510, 30});  // beside its middle
+  design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
+      kOdDgForWrite, [](OdDgView& view) {
+        view.setRotation(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));
+        view.setExtents({{900, -100, -5000}, {1100, 100, 5000}});
+      });
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto* view =
+      drawing->table(OdDbFields::kViewports)->getAt("*Active").get<OdDbViewportTableRecord>();
+  EXPECT_TRUE(view->viewDirection.isEqualTo({0, -1, 0}, 1e-9));
+  EXPECT_NEAR(view->target.y, 505, 6);
+}
+
 TEST_F(DgnImport, FailuresLeaveNothingBehind) {
   EXPECT_EQ(import(folder.filePath("missing.dgn")), OdImporter::kUnknownError);
   EXPECT_TRUE(drawing.isNull());

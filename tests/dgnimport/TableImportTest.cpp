@@ -8,6 +8,7 @@
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbLSObject.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbRecords.h"
@@ -224,6 +225,29 @@ TEST_F(TableImport, MultilinesSlantAndCloseOnlyWhereTheDesignDoes) {
   ASSERT_EQ(single.size(), 1u);
   EXPECT_TRUE(OdDbLine::cast(single[0].get())->startPoint().isEqualTo({0, 1, 0}, 1e-9));
   EXPECT_FALSE(mlines[1]->isClosed()) << "two points enclose nothing";
+}
+
+// Of two symbols for one stroke the later one counts, unless it lies on no stroke.
+TEST_F(TableImport, ASymbolOnNoStrokeLeavesThePlaceToOthers) {
+  LineStyles own(*design);
+  const auto point = odNew<OdDgLinePointResource>();
+  point->base = own.define("", lineCode({2, -1, 2, -1}), OdDgResourceLink::kLineCode);
+  enum { kNone, kAtStart, kAtEnd, kInMiddle };
+  for (const auto& [stroke, mode] :
+       {std::pair(0, kInMiddle), {0, kNone}, {1, kNone}, {1, kAtEnd}, {2, kAtEnd}, {2, kAtStart}}) {
+    OdDgLinePointSymbolInfo& symbol = point->symbols.emplace_back();
+    symbol.symbol = own.defineCross(1);
+    symbol.strokeNumber = uint16_t(stroke);
+    symbol.placement = uint16_t(mode);
+  }
+  own.addStyle("Hedge", own.define("Hedge", point, OdDgResourceLink::kLinePoint));
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<int> modes;
+  for (const OdDbObjectId id : drawing->allObjects())
+    if (const auto* component = id.get<OdDbLSPointComponent>())
+      for (size_t i = 0; i < component->symbolCount(); ++i)
+        modes.push_back(component->symbol(i).strokeMode);
+  EXPECT_THAT(modes, ElementsAre(kInMiddle, kAtEnd, kAtStart));
 }
 
 TEST_F(TableImport, LinesOfAMultilineKeepTheirOwnDashes) {

@@ -18,6 +18,7 @@ class OdDgDimValueText {
   OdDgDimLinearTextData settingsOf(double length, bool isSecondary) const;
   // Where the line runs that parts the two units, at Y 0. Of the last layout.
   double separatorStart = 0, separatorEnd = 0;
+  bool hasTolerance() const { return tolerance_ != kNone; }  // or limits
   bool hasSymbols() const { return !prefixSymbol_.isEmpty() || !suffixSymbol_.isEmpty(); }
 
  private:
