@@ -55,8 +55,8 @@ OdSmartPtr<OdDbViewport> addOverallViewport(const OdDbLayout& layout, OdDbBlockT
   const OdGePoint2d center = layout.limMin + size / 2;
   viewport->setCenterPoint(OdGePoint3d(center));
   viewport->setViewCenter(center);
-  viewport->setWidth(size.x > 0 ? size.x : 1);
-  viewport->setHeight(size.y > 0 ? size.y : 1);
+  viewport->setWidth(size.x > kGeTol ? size.x : 1);
+  viewport->setHeight(size.y > kGeTol ? size.y : 1);
   viewport->setCustomScale(1);
   sheet.appendOdDbEntity(viewport);
   return viewport;

@@ -204,12 +204,11 @@ void OdDbDatabase::addUsualObjects() {
   if (!header_.CMLSTYLE.isValid() || header_.CMLSTYLE.isErased())
     header_.CMLSTYLE = lines->getAt("Standard");
   if (getPlotStyleNormalId()) return;
-  OdSmartPtr<OdDbDictionaryWithDefault> plotStyles =
-      namedObjectsDictionary()->getAt("ACAD_PLOTSTYLENAME").openObject();
-  if (!plotStyles) {
-    plotStyles = odNew<OdDbDictionaryWithDefault>();
-    namedObjectsDictionary()->setAt("ACAD_PLOTSTYLENAME", plotStyles);
-  }
+  OdDbDictionary* all = namedObjectsDictionary();
+  const char name[] = "ACAD_PLOTSTYLENAME";
+  if (!all->getAt(name).get<OdDbDictionaryWithDefault>())
+    all->setAt(name, odNew<OdDbDictionaryWithDefault>());
+  auto* plotStyles = all->getAt(name).get<OdDbDictionaryWithDefault>();
   plotStyles->setDefaultId(plotStyles->setAt("Normal", odNew<OdDbPlaceHolder>()));
 }
 

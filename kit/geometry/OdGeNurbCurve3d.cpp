@@ -90,7 +90,9 @@ OdGeNurbCurve3d::OdGeNurbCurve3d(const FitData& fit) : fit_(std::make_shared<Fit
   OdGeVector3dArray given;
   for (int i = 0; i < fit.points.size(); ++i) {
     if (!isFinite(fit.points[i])) noCurve();
-    if (!p.isEmpty() && p.last().isEqualTo(fit.points[i], std::max(fit.tolerance, kGeTol)))
+    // Nearer ones would have the same knot.
+    if (!p.isEmpty() &&
+        p.last().isEqualTo(fit.points[i], std::max(fit.tolerance, knots_.tolerance())))
       continue;
     p.append(fit.points[i]);
     if (!fit.tangents.isEmpty()) given.append(fit.tangents.at(i));
@@ -166,6 +168,7 @@ const OdGeNurbCurve3d::Kernel& OdGeNurbCurve3d::kernel() const {
   int first = 0, end = controlPoints_.size();
   while (first + 1 < end && isIdle(first)) ++first;
   while (first + 1 < end && isIdle(end - 1)) --end;
+  if (end - first <= degree_) noCurve();
   OdGeKnotVector used(knots_.tolerance());
   for (int i = first; i <= end + degree_; ++i) used.append(knots_.at(i));
   const KernelKnots knots(used);

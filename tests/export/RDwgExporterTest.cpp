@@ -617,7 +617,9 @@ TEST_F(Exporter, RefusedAttributeCostsOnlyItself) {
 }
 
 TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
-  const RObject::Id sheet = addSheet("*Paper_Space", RLayout(&document, "Model"));
+  RLayout layout(&document, "Model");
+  layout.maxLimits = {1e-60, 1e-60};  // from a damaged design
+  const RObject::Id sheet = addSheet("*Paper_Space", layout);
   RViewportData viewport(&document);
   viewport.width = viewport.height = 10;
   add<RViewportEntity>(viewport, sheet);

@@ -40,6 +40,11 @@ TEST_F(Database, NewDrawingHasWhatEveryDrawingNeeds) {
   const size_t objects = db->allObjects().size();
   db->initialize();  // adds nothing twice
   EXPECT_EQ(db->allObjects().size(), objects);
+
+  // Something else lies in a damaged drawing where the plot styles were.
+  db->namedObjectsDictionary()->setAt("ACAD_PLOTSTYLENAME", odNew<OdDbDictionary>());
+  db->initialize();
+  EXPECT_TRUE(db->getPlotStyleNormalId().isValid());
 }
 
 TEST_F(Database, HandlesAreUniqueAndAboveAllSeen) {

@@ -72,16 +72,14 @@ OdDgElementPtr convertV7Reference(Dgn7Converter& c, const CIsffReference& r) {
 OdDgElementPtr convertV7ReferenceOrder(Dgn7Converter& c, const CIsffReferenceOrder& r) {
   const auto order = OdDgReferenceOrder::createObject();
   c.later([order, &c, &r] {
+    std::array<uint64_t, 256> handles{};  // by number, of the first that has it
+    for (const auto& record : *c.design())
+      if (const auto* const reference = dynamic_cast<const CIsffReference*>(record.get()))
+        if (uint64_t& handle = handles[reference->getReferenceNumber()]; !handle)
+          handle = c.elementOf(*reference).getHandle();
+    handles[0] = 0;  // names none
     std::vector<uint64_t> attachments;
-    for (int i = 0; i < r.getCount(); ++i) {
-      const uint8_t number = r.getEntry(i);
-      OdDgElementId found;
-      for (const auto& record : *c.design())
-        if (const auto* const reference = dynamic_cast<const CIsffReference*>(record.get());
-            reference && number && found.isNull() && reference->getReferenceNumber() == number)
-          found = c.elementOf(*reference);
-      attachments.push_back(found.getHandle());
-    }
+    for (int i = 0; i < r.getCount(); ++i) attachments.push_back(handles[r.getEntry(i)]);
     order->setAttachments(attachments);
   });
   return order;
