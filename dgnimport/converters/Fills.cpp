@@ -106,12 +106,12 @@ void setGradientFill(OdDbHatch& hatch, const OdDgGradientFill& fill) {
   };
   // Drawings know no colours between the two ends.
   OdCmColor first = colorOf(fill.keys().front()), last = colorOf(fill.keys().back());
-  gradient.oneColor = fill.getKeyCount() < 2;
+  gradient.oneColor = fill.getGivenKeyCount() < 2;
   if (gradient.oneColor) {
     const int grey = int(fill.getTint() * 255);
     gradient.tint = fill.getTint();
     last = OdCmColor::rgb(grey, grey, grey);
-    if (fill.getKeyCount() == 0) first = hatch.color();
+    if (fill.getGivenKeyCount() == 0) first = hatch.color();
   }
   gradient.colors = {{0, first}, {1, last}};
 }

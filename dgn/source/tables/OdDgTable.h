@@ -27,7 +27,7 @@ class OdDgTableRecord : public OdDgElement {
  protected:
   friend class OdDgTable;
   virtual void storeName(const OdString& name) { setStringLinkage(1, name); }
-  virtual bool isNumbered() const { return true; }  // others keep kNoEntryId
+  virtual bool isNumbered() const { return true; }             // others keep kNoEntryId
   bool canUnloadWhenErased() const override { return false; }  // one of its name takes its place
   uint32_t entryId_ = 0;
 
@@ -47,7 +47,7 @@ class OdDgTable : public OdDgElement {
   int getElementType() const override { return OdDgType::kTable; }
 
   // Null for erased ones unless they are asked for. Names are compared exactly.
-  OdDgElementId getAt(uint32_t entryId, bool getErased = false) const;
+  virtual OdDgElementId getRecordIdByEntryId(uint32_t entryId, bool getErased = false) const;
   OdDgElementId getAt(const OdString& name, bool getErased = false) const;
   OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
     return createChildIterator(atBeginning, skipErased);
@@ -92,7 +92,7 @@ class OdDgTable : public OdDgElement {
     return type->isDerivedFrom(RecordClass::rxClass());                                       \
   }                                                                                           \
   OdSmartPtr<RecordClass> openRecord(uint32_t entryId) const {                                \
-    return getAt(entryId).open<RecordClass>();                                                \
+    return getRecordIdByEntryId(entryId).open<RecordClass>();                                 \
   }                                                                                           \
   template <class Each>                                                                       \
   void forEachRecord(OdDgOpenMode mode, Each each) const {                                    \

@@ -455,7 +455,8 @@ TEST_F(Linkages, GradientsGetKeysAtBothEnds) {
     for (const auto& [position, color] : stored) payload.f64({position}).u32({color, 0});
     const auto linkage = read<OdDgGradientFillLinkage>(payload);
     Keys keys;
-    for (const auto& k : linkage->gradient.keys()) keys.push_back({k.position, k.color});
+    for (size_t i = 0; i < linkage->gradient.getKeyCount(); ++i)
+      keys.push_back({linkage->getKey(i).position, linkage->getKey(i).color});
     EXPECT_EQ(keys, expected);
     if (stored.size() != 1) continue;
     // What was read, and what is changed, lasts.

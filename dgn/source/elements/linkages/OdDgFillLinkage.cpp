@@ -43,7 +43,7 @@ bool OdDgGradientFill::addKey(const Key& key) {
 bool OdDgGradientFill::setKeyColor(size_t index, uint32_t color) {
   if (index >= keys_.size()) return false;
   keys_[index].color = color;
-  if (index >= getKeyCount()) givenKeys_.reset();
+  if (index >= getGivenKeyCount()) givenKeys_.reset();
   return true;
 }
 
@@ -63,7 +63,7 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
   gradient.setTint(tint);
   f.real(reserved);
   std::vector<OdDgGradientFill::Key> keys = gradient.keys();
-  keys.resize(gradient.getKeyCount());
+  keys.resize(gradient.getGivenKeyCount());
   uint64_t count = keys.size();
   f.u16(count);
   f.i16(gradient.mode);

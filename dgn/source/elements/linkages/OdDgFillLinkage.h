@@ -37,9 +37,10 @@ struct OdDgGradientFill {
     if (index >= keys_.size()) throw OdError(eInvalidIndex);
     return keys_[index];
   }
-  // As many as a file gave, where that is one or none: the fill then runs from that colour, or from
+  size_t getKeyCount() const { return keys_.size(); }
+  // Of those, the ones that a file gave. With one or none the fill runs from that colour, or from
   // the element's, to the grey of the tint.
-  size_t getKeyCount() const { return givenKeys_.value_or(keys_.size()); }
+  size_t getGivenKeyCount() const { return givenKeys_.value_or(keys_.size()); }
   // False, and no change, for fewer than two keys or positions outside of 0 to 1. They are put in
   // order.
   bool setKeys(std::vector<Key> keys);
@@ -69,7 +70,7 @@ class OdDgGradientFillLinkage : public OdDgFillLinkage {
   void setInvert(bool value) { gradient.invert = value; }
   bool getAuxFlag() const { return gradient.auxFlag; }
   void setAuxFlag(bool value) { gradient.auxFlag = value; }
-  uint16_t getKeyCount() const { return uint16_t(gradient.keys().size()); }
+  uint16_t getKeyCount() const { return uint16_t(gradient.getKeyCount()); }
   OdDgGradientFill::Key getKey(size_t index) const;  // eInvalidIndex beyond the last
   bool setKeyColor(size_t index, uint32_t color) { return gradient.setKeyColor(index, color); }
   bool addKey(const OdDgGradientFill::Key& key) { return gradient.addKey(key); }
