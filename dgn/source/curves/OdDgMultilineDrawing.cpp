@@ -272,7 +272,7 @@ class Pieces {
 
 OdDgElementId levelOf(const OdDgMultiline& e, const OdDgMultilineSymbology& s) {
   if (!e.database() || !s.level) return e.getLevelId();
-  const OdDgElementId id = e.database()->getLevelTable()->getAt(s.level);
+  const OdDgElementId id = e.database()->getLevelTable()->getRecordIdByEntryId(s.level);
   return id.isNull() ? e.getLevelId() : id;
 }
 

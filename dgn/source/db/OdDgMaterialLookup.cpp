@@ -13,7 +13,7 @@ OdDgElementId findMaterial(OdDgDatabase& database, const OdString& name) {
 }
 
 OdDgElementId findMaterial(OdDgDatabase& database, uint32_t entryId) {
-  return database.getMaterialTable()->getAt(entryId);
+  return database.getMaterialTable()->getRecordIdByEntryId(entryId);
 }
 
 OdDgElementId whiteMaterialOf(OdDgDatabase& database) {

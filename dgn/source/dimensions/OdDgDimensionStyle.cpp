@@ -385,7 +385,7 @@ uint32_t OdDgDimension::getDimStyleEntryId() const {
 void OdDgDimension::setDimStyleEntryId(uint32_t entryId) {
   prepareWrite();
   if (!database()) return;
-  const OdDgElementId id = database()->getDimStyleTable()->getAt(entryId);
+  const OdDgElementId id = database()->getDimStyleTable()->getRecordIdByEntryId(entryId);
   if (!id.isNull() || !entryId) setDimStyleHandle(id.isNull() ? 0 : id.getHandle());
 }
 

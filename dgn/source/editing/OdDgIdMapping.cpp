@@ -83,7 +83,7 @@ uint64_t translateHandleByIdMapping(uint64_t handle, const OdDgIdMapping& mappin
 OdDgElementId findRecordByEntryId(const OdDgDatabase& database, int tableKind, uint32_t entryId) {
   if (tableKind == OdDgKind::kLineStyles && !odDgIsCustomLineStyle(entryId)) return {};
   const auto table = OdDgTable::cast(database.openTable(OdDgType::kTable, tableKind));
-  return table ? table->getAt(entryId) : OdDgElementId();
+  return table ? table->OdDgTable::getRecordIdByEntryId(entryId) : OdDgElementId();
 }
 
 uint32_t translateEntryId(int tableKind, uint32_t entryId, const OdDgIdMapping& mapping) {

@@ -15,9 +15,7 @@
 ODRX_DEFINE(OdDgGraphicsElement)
 
 void OdDgGraphicsElement::set3dElement(bool on) {
-  prepareWrite();
-  uint16_t& p = header_.display.properties;
-  p = on ? p | DisplayBlock::k3d : uint16_t(p & ~DisplayBlock::k3d);
+  setProperties(DisplayBlock::k3d, on ? DisplayBlock::k3d : 0);
   is3dAsOwner_ = false;
 }
 
@@ -103,7 +101,8 @@ void OdDgGraphicsElement::setColorFromColorObject(const OdCmColor& color) {
 }
 
 OdDgElementId OdDgGraphicsElement::getLevelId() const {
-  return database() ? database()->getLevelTable()->getAt(getLevelEntryId()) : OdDgElementId();
+  return database() ? database()->getLevelTable()->getRecordIdByEntryId(getLevelEntryId())
+                    : OdDgElementId();
 }
 
 void OdDgGraphicsElement::setLevelId(OdDgElementId id) {
@@ -114,7 +113,8 @@ void OdDgGraphicsElement::setLevelId(OdDgElementId id) {
 
 void OdDgGraphicsElement::setLevelByEntryId(uint32_t level) {
   if (!database()) throw OdError(eNoDatabase);
-  if (database()->getLevelTable()->getAt(level).isNull()) throw OdError(eKeyNotFound);
+  if (database()->getLevelTable()->getRecordIdByEntryId(level).isNull())
+    throw OdError(eKeyNotFound);
   setLevelEntryId(level);
 }
 
@@ -134,10 +134,14 @@ void OdDgGraphicsElement::setGraphicGroup(uint32_t group) {
   editDisplay().graphicGroup = group;
 }
 
-void OdDgGraphicsElement::setElementClass(int elementClass) {
+void OdDgGraphicsElement::setProperties(uint16_t mask, int bits) {
   prepareWrite();
   uint16_t& p = header_.display.properties;
-  p = uint16_t((p & ~DisplayBlock::kClassMask) | (elementClass & DisplayBlock::kClassMask));
+  if (header_.hasDisplay()) p = uint16_t((p & ~mask) | (bits & mask));
+}
+
+void OdDgGraphicsElement::setElementClass(int elementClass) {
+  setProperties(DisplayBlock::kClassMask, elementClass);
 }
 
 int OdDgGraphicsElement::getDisplayPriority() const {
@@ -148,7 +152,7 @@ int OdDgGraphicsElement::getDisplayPriority() const {
 
 void OdDgGraphicsElement::setDisplayPriority(int priority) {
   prepareWrite();
-  header_.display.displayPriority = priority;
+  if (header_.hasDisplay()) header_.display.displayPriority = priority;
 }
 
 double OdDgGraphicsElement::getThickness() const {

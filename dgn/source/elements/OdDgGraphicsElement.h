@@ -26,12 +26,17 @@ struct OdDgLook : SymbologyRecord {
   int elementClass = 0;
 };
 
+#define ODDG_PROPERTY(Name, bit)                                                    \
+  bool get##Name() const { return header_.display.properties & DisplayBlock::bit; } \
+  void set##Name(bool on) { setProperties(DisplayBlock::bit, on ? DisplayBlock::bit : 0); }
+
 class OdDgGraphicsElement : public OdDgElement {
   ODRX_DECLARE(OdDgGraphicsElement, OdDgElement)
   OdDgGraphicsElement() { header_.createDisplayBlock(); }
 
   // --- symbology. kDgByLevel and kDgByCell are good for colour and weight. The level is that of
-  // the components as well. A damaged record may have none: setters raise eInvalidInput then.
+  // the components as well. A damaged record may have none: nothing can be set then. Setters of
+  // properties do nothing, the others raise eInvalidInput.
   uint32_t getLevelEntryId() const { return header_.levelEntryId; }
   virtual void setLevelEntryId(uint32_t level);
   virtual uint32_t getColorIndex() const { return header_.display.color; }
@@ -67,15 +72,15 @@ class OdDgGraphicsElement : public OdDgElement {
   int getDisplayPriority() const;
   void setDisplayPriority(int priority);
   // The first pair asks no overrule.
-  ODDG_BIT(Invisible, header_.display.properties, DisplayBlock::kInvisible)
+  ODDG_PROPERTY(Invisible, kInvisible)
   bool isInvisibleOverridable() const;
   void setInvisibleOverridable(bool on);
   bool is3dElement() const { return header_.display.properties & DisplayBlock::k3d; }
   void set3dElement(bool on);
-  ODDG_BIT(FacesViewer, header_.display.properties, DisplayBlock::kBit12)
-  ODDG_BIT(PropertyBit13, header_.display.properties, DisplayBlock::kBit13)
-  ODDG_BIT(PropertyBit14, header_.display.properties, DisplayBlock::kBit14)
-  ODDG_BIT(IsHole, header_.display.properties, DisplayBlock::kBit15)  // in the area around it
+  ODDG_PROPERTY(FacesViewer, kBit12)
+  ODDG_PROPERTY(PropertyBit13, kBit13)
+  ODDG_PROPERTY(PropertyBit14, kBit14)
+  ODDG_PROPERTY(IsHole, kBit15)  // in the area around it
   double getThickness() const;
   void setThickness(double thickness);
 
@@ -167,12 +172,14 @@ class OdDgGraphicsElement : public OdDgElement {
   OdDgElementId resolveMaterial(const OdGiContextForDgDatabase* context,
                                 const OdCmColor& color) const;
   DisplayBlock& editDisplay();
+  void setProperties(uint16_t mask, int bits);
   void setLineStyleTraits(const OdGiContextForDgDatabase& context, uint32_t style, uint32_t weight,
                           std::optional<double> givenScale, OdGiTraits& traits) const;
 
   std::optional<uint32_t> countedLevel_;  // among whose users it counts
 };
 using OdDgGraphicsElementPtr = OdSmartPtr<OdDgGraphicsElement>;
+#undef ODDG_PROPERTY
 
 // Makes elements of what a graphics element draws; attached by those who know how to make them.
 class OdDgExplodeGeometryPE : public OdRxObject {

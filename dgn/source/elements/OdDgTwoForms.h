@@ -35,14 +35,18 @@ template <class T>
 OdSmartPtr<T> odNewInForm(bool is3d);
 
 // clang-format off
-#define ODDG_2D_AND_3D(Class, Type)                        \
+#define ODDG_2D_AND_3D(Class, Type) ODDG_2D_AND_3D_WITH(Class, Type, , )
+// With members that only one of them has.
+#define ODDG_2D_AND_3D_WITH(Class, Type, Of2d, Of3d)       \
   class Class##2d : public Class {                         \
     ODDG_ELEMENT(Class##2d, Class, Type, OdDgKind::k2d)    \
     Class##2d() { header_.display.properties |= kOf2d; }   \
+    Of2d                                                   \
   };                                                       \
   class Class##3d : public Class {                         \
     ODDG_ELEMENT(Class##3d, Class, Type, OdDgKind::k3d)    \
     Class##3d() { set3dElement(true); }                    \
+    Of3d                                                   \
   };                                                       \
   using Class##2dPtr = OdSmartPtr<Class##2d>;              \
   using Class##3dPtr = OdSmartPtr<Class##3d>;              \

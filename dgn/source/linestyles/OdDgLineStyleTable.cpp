@@ -128,9 +128,10 @@ void OdDgLineStyleTable::prepareNewRecord(OdDgTableRecord& record) {
   record.setEntryId(entryId);
 }
 
-OdDgElementId OdDgLineStyleTable::getRecordIdByEntryId(uint32_t entryId) const {
+OdDgElementId OdDgLineStyleTable::getRecordIdByEntryId(uint32_t entryId, bool getErased) const {
   const bool isCustom = odDgIsCustomLineStyle(entryId);
-  const OdDgElementId own = isCustom ? getAt(entryId) : OdDgElementId();
+  const OdDgElementId own =
+      isCustom ? OdDgTable::getRecordIdByEntryId(entryId, getErased) : OdDgElementId();
   if (!own.isNull() || !database()) return own;
   auto& others = database()->lineStyleIds().outsideOfFile;
   if (const auto known = others.find(entryId); known != others.end()) return known->second;

@@ -71,7 +71,7 @@ class OdDgLineStyleTable : public OdDgTable {
 
   // What drawings get as linetype. An unknown id is the solid style; null if it is negative as
   // well.
-  OdDgElementId getRecordIdByEntryId(uint32_t entryId) const;
+  OdDgElementId getRecordIdByEntryId(uint32_t entryId, bool getErased = false) const override;
   // The same for lines with a weight: the dots of the styles 1, 4 and 6 are short lines.
   OdDgElementId getRecordIdForDrawing(uint32_t entryId) const;
   // One of the design, else of the resource files; null for an unknown name.

@@ -321,6 +321,6 @@ void OdDgDimStyleTableRecord::setInfoLength(double value) {
 void OdDgDimStyleTable::add(OdDgTableRecord* record, bool checkReferences) {
   if (const auto style = checkReferences ? Record::cast(record) : nullptr)
     if (const uint32_t other = style->getReferencedStyleEntryId())
-      if (getAt(other).isNull()) throw OdError(eInvalidInput);
+      if (getRecordIdByEntryId(other).isNull()) throw OdError(eInvalidInput);
   OdDgTable::add(record);
 }

@@ -83,7 +83,8 @@ static OdDgFontTableRecordPtr resourceFont(uint32_t number, OdDgDatabase* databa
 }
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontByNumber(uint32_t number, OdDgOpenMode mode) const {
-  if (const OdDgFontTableRecordPtr font = getAt(number).open<Record>(mode)) return font;
+  if (const OdDgFontTableRecordPtr font = getRecordIdByEntryId(number).open<Record>(mode))
+    return font;
   return resourceFont(number, database());
 }
 

@@ -38,7 +38,7 @@ bool OdDgLevelMaskIndexTable::getNameByIndex(uint32_t index, OdString& name) con
 void OdDgLevelMaskIndexTable::prepareNewRecord(OdDgTableRecord& record) {
   const uint32_t highest = std::max(maxEntryId_, OdDgTable::getMaxEntryId());
   if (!record.getEntryId()) record.setEntryId(highest + 1);
-  if (!getAt(record.getEntryId()).isNull()) throw OdError(eDuplicateIndex);
+  if (!getRecordIdByEntryId(record.getEntryId()).isNull()) throw OdError(eDuplicateIndex);
 }
 
 void OdDgLevelMaskIndexTable::addRecord(OdDgTableRecord* record) {

@@ -137,7 +137,8 @@ void OdDgLevelTableRecord::prepareAttachedData() {
   if (!styles || !styles->isKindOf(OdDgTable::rxClass())) return;
   auto keepStyleName = [&](uint32_t id, uint32_t entryId) {
     if (entryId == 8 || !odDgIsCustomLineStyle(entryId)) return;
-    const auto style = static_cast<OdDgTable&>(*styles).getAt(entryId).open<OdDgTableRecord>();
+    const auto style =
+        static_cast<OdDgTable&>(*styles).getRecordIdByEntryId(entryId).open<OdDgTableRecord>();
     if (style && !style->getName().isEmpty()) keep(id, style->getName());
   };
   keepStyleName(kElementLineStyleName, element_.lineStyle);
@@ -326,7 +327,7 @@ uint32_t OdDgLevelTable::getMaxLevelNumber() const {
 
 void OdDgLevelTable::prepareNewRecord(OdDgTableRecord& record) {
   auto& level = static_cast<OdDgLevelTableRecord&>(record);
-  if (!level.getEntryId() || !getAt(level.getEntryId()).isNull()) {
+  if (!level.getEntryId() || !getRecordIdByEntryId(level.getEntryId()).isNull()) {
     uint32_t next = getMaxEntryId(kDgDefaultLevel) + 1;
     if (!next) next = getFreeEntryId(1, UINT32_MAX);
     level.setEntryId(next == kDgDefaultLevel ? next + 1 : next);

@@ -60,7 +60,7 @@ const OdDgElementIndex<uint32_t>::Entries& OdDgTable::byEntryId() const {
   });
 }
 
-OdDgElementId OdDgTable::getAt(uint32_t entryId, bool getErased) const {
+OdDgElementId OdDgTable::getRecordIdByEntryId(uint32_t entryId, bool getErased) const {
   const auto& all = byEntryId();
   const auto it = all.find(entryId);
   return it == all.end() ? OdDgElementId() : entryIds_.choose(it->second, getErased);
@@ -89,7 +89,8 @@ uint32_t OdDgTable::getFreeEntryId(uint32_t first, uint32_t notFrom) const {
 }
 
 void OdDgTable::prepareNewRecord(OdDgTableRecord& record) {
-  if (!record.getEntryId() || !getAt(record.getEntryId()).isNull()) giveLowestFreeEntryId(record);
+  if (!record.getEntryId() || !getRecordIdByEntryId(record.getEntryId()).isNull())
+    giveLowestFreeEntryId(record);
 }
 
 void OdDgTable::giveLowestFreeEntryId(OdDgTableRecord& record) const {
@@ -99,7 +100,7 @@ void OdDgTable::giveLowestFreeEntryId(OdDgTableRecord& record) const {
 // The former one's entry id may have been given away meanwhile.
 void OdDgTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) {
   record.entryId_ = former.entryId_;
-  if (!getAt(former.entryId_).isNull()) prepareNewRecord(record);
+  if (!OdDgTable::getRecordIdByEntryId(former.entryId_).isNull()) prepareNewRecord(record);
 }
 
 void OdDgTable::add(OdDgTableRecord* record) {

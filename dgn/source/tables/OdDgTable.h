@@ -50,7 +50,7 @@ class OdDgTable : public OdDgElement {
   int getElementType() const override { return OdDgType::kTable; }
 
   // Null for erased ones unless they are asked for. Names are compared exactly.
-  OdDgElementId getAt(uint32_t entryId, bool getErased = false) const;
+  virtual OdDgElementId getRecordIdByEntryId(uint32_t entryId, bool getErased = false) const;
   OdDgElementId getAt(const OdString& name, bool getErased = false) const;
   OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
     return createChildIterator(atBeginning, skipErased);
@@ -94,7 +94,7 @@ class OdDgTable : public OdDgElement {
     return type->isDerivedFrom(RecordClass::rxClass());                                       \
   }                                                                                           \
   OdSmartPtr<RecordClass> openRecord(uint32_t entryId) const {                                \
-    return getAt(entryId).open<RecordClass>();                                                \
+    return getRecordIdByEntryId(entryId).open<RecordClass>();                                 \
   }                                                                                           \
   template <class Each>                                                                       \
   void forEachRecord(OdDgOpenMode mode, Each each) const {                                    \

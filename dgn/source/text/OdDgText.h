@@ -87,4 +87,4 @@ class OdDgText : public OdDgTextBase {
   std::vector<EnterDataField> fields_;
 };
 using OdDgTextPtr = OdSmartPtr<OdDgText>;
-ODDG_2D_AND_3D(OdDgText, OdDgType::kText)
+ODDG_TEXT_2D_AND_3D(OdDgText, OdDgType::kText)

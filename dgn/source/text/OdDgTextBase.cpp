@@ -110,7 +110,7 @@ void OdDgTextBase::setBigFont(uint32_t font) {
 
 void OdDgTextBase::setTextStyleId(uint32_t entryId) {
   prepareWrite();
-  if (database() && database()->getTextStyleTable()->getAt(entryId).isNull()) return;
+  if (database() && database()->getTextStyleTable()->getRecordIdByEntryId(entryId).isNull()) return;
   OdDgTextExtendedProperties::setTextStyleId(entryId);
 }
 

@@ -25,10 +25,8 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
   OdGePoint3d getOrigin() const { return origin_; }
   std::optional<OdGePoint3d> referencePoint() const override { return getOrigin(); }
   void setOrigin(const OdGePoint3d& origin);
-  // The 2D form is only turned about Z, and tells it by an angle; the 3D form by a quaternion.
+  // The 2D form is only turned about Z. Its getRotation gives an angle, the 3D form's a quaternion.
   OdGeMatrix3d getAxes() const { return orientation_.axes(is3dForm()); }
-  double getRotationAngle() const { return orientation_.getAngle(is3dForm()); }
-  OdGeQuaternion getRotation() const { return orientation_.getQuaternion(is3dForm()); }
   void setRotation(double angle);
   void setRotation(const OdGeQuaternion& rotation);
   void setAxes(const OdGeMatrix3d& axes);
@@ -103,3 +101,8 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
 
   TextExtendedPropertiesData properties_;
 };
+
+#define ODDG_TEXT_2D_AND_3D(Class, Type)                                      \
+  ODDG_2D_AND_3D_WITH(                                                        \
+      Class, Type, double getRotation() const { return orientation_.angle; }, \
+      const OdGeQuaternion& getRotation() const { return orientation_.quaternion; })

@@ -66,4 +66,4 @@ class OdDgTextNode : public OdDgTextBase {
   uint16_t maxLength_ = 0;
   double lineSpacing_ = 0;
 };
-ODDG_2D_AND_3D(OdDgTextNode, OdDgType::kTextNode)
+ODDG_TEXT_2D_AND_3D(OdDgTextNode, OdDgType::kTextNode)

@@ -271,7 +271,8 @@ TEST_F(ShownPlan, TheMaskOfTheViewHidesLevels) {
 
 TEST_F(ShownPlan, ItsOwnLevelsReplaceThoseOfTheFile) {
   const auto level =
-      attachment->getLevelTable()->getAt(walls).open<OdDgLevelTableRecord>(kOdDgForWrite);
+      attachment->getLevelTable()->getRecordIdByEntryId(walls).open<OdDgLevelTableRecord>(
+          kOdDgForWrite);
   level->setElementColorIndex(9);
   EXPECT_EQ(drawn(*attachment, sheet).at(1).traits.color.value() & 255, 9u);
   level->setIsFrozenFlag(true);
@@ -313,7 +314,7 @@ TEST_F(ShownPlan, AReferenceToItsOwnDesignFreezesLevels) {
   OdDgDepLinkageElementId frozen;
   frozen.setApplicationKey(10000);
   frozen.setApplicationValue(6);
-  frozen.appendRoot(sheet->getLevelTable()->getAt(kDgDefaultLevel).getHandle());
+  frozen.appendRoot(sheet->getLevelTable()->getRecordIdByEntryId(kDgDefaultLevel).getHandle());
   own->addLinkage(&frozen);
   EXPECT_EQ(ends(*own), Ends());
 }

@@ -154,7 +154,7 @@ TEST_F(Materials, SurviveSavingWithAllThatOthersHaveAdded) {
       again->getMaterialTable()->getAt(OdString("Oak")).open<OdDgMaterialTableRecord>();
   ASSERT_TRUE(oak);
   EXPECT_EQ(oak->getPaletteName(), "Woods");
-  EXPECT_EQ(again->getMaterialTable()->getAt(2u), oak->elementId());
+  EXPECT_EQ(again->getMaterialTable()->getRecordIdByEntryId(2), oak->elementId());
   const OdDgMaterialParameters& p = oak->parameters();
   EXPECT_EQ(oak->getDiffuse().color, OdCmColor::rgb(127, 63, 255));
   EXPECT_EQ(p.version, 4);

@@ -58,7 +58,7 @@ TEST_F(Tables, LevelsGetFreeIdsAndNumbers) {
   const OdDgElementId id = table->getAt(OdString("C"));
   id.openElement(kOdDgForWrite)->erase();
   EXPECT_TRUE(table->getAt(OdString("C")).isNull());
-  EXPECT_TRUE(table->getAt(65u).isNull());
+  EXPECT_TRUE(table->getRecordIdByEntryId(65).isNull());
   const auto again = addLevel("C");
   EXPECT_EQ(again->elementId(), id);
   EXPECT_EQ(again->getEntryId(), 65u);
@@ -352,7 +352,8 @@ TEST_F(Tables, ALevelThatComesBackTakesNoOtherLevelsId) {
   EXPECT_NE(again->getEntryId(), 1u);
   EXPECT_NE(again->getLevelNumber(), other->getLevelNumber());
   for (const auto& level : {other, again})
-    EXPECT_EQ(database->getLevelTable()->getAt(level->getEntryId()), level->elementId());
+    EXPECT_EQ(database->getLevelTable()->getRecordIdByEntryId(level->getEntryId()),
+              level->elementId());
 }
 
 TEST_F(Tables, NamesLeadToTheLivingRecordThatTookThemLast) {
@@ -376,7 +377,7 @@ TEST_F(Tables, NamesLeadToTheLivingRecordThatTookThemLast) {
 TEST_F(Tables, ANameOfMasksComesBackUnderItsNewIndex) {
   const auto names = database->getLevelMaskIndexTable(kOdDgForWrite);
   const uint32_t before = names->addName("Pipes");
-  names->getAt(before).openElement(kOdDgForWrite)->erase();
+  names->getRecordIdByEntryId(before).openElement(kOdDgForWrite)->erase();
   const uint32_t after = names->addName("Pipes");
   OdString name;
   EXPECT_FALSE(names->getNameByIndex(before, name));

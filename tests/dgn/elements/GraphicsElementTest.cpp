@@ -12,6 +12,7 @@
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "tests/dgn/curves/Drawn.h"
 #include "tests/support/newDesign.h"
 
 namespace {
@@ -240,6 +241,23 @@ TEST_F(GraphicsElements, ATransformedCopyLeavesTheOriginalWhereItIs) {
   EXPECT_EQ(OdDgLine3d::cast(copy)->getEndPoint(), OdGePoint3d(11, 2, 3));
   EXPECT_TRUE(copy->elementId().isNull());
   EXPECT_EQ(line->getEndPoint(), OdGePoint3d(1, 2, 3));
+}
+
+// As damaged records may be.
+TEST_F(GraphicsElements, WithoutSymbologyNothingCanBeSet) {
+  const auto line = OdDgLine2d::createObject();
+  line->editHeader().set(CDGDispHeader::kHasDisplay, false);
+  line->readFromFiler(OdByteReader(recordOf(*line)), OdDgFiler::kCopy, nullptr);
+  line->set3dElement(false);
+  line->setInvisible(true);
+  line->setIsHole(true);
+  line->setElementClass(line->kConstruction);
+  line->setDisplayPriority(5);
+  EXPECT_TRUE(line->is3dElement());
+  EXPECT_FALSE(line->getInvisible() || line->getIsHole());
+  EXPECT_EQ(line->getElementClass(), line->kPrimary);
+  EXPECT_EQ(line->getDisplayPriority(), 0);
+  EXPECT_EQ(statusOf([&] { line->setColorIndex(3); }), eInvalidInput);
 }
 
 TEST(GradientFills, KeepTheirKeysInOrderBetweenTwoEnds) {

@@ -421,7 +421,7 @@ TEST_F(Styles, AFilterBringsAlongItsParent) {
   const auto copy = filters->getAt("Walls").open<OdDgLevelFilterTableRecord>();
   ASSERT_TRUE(copy);
   EXPECT_FALSE(filters->getAt("Ground").isNull());
-  EXPECT_EQ(filters->getAt(copy->getParentId()), filters->getAt("Ground"));
+  EXPECT_EQ(filters->getRecordIdByEntryId(copy->getParentId()), filters->getAt("Ground"));
 }
 
 TEST_F(Styles, FiltersSeeTheMembersOfTheirTable) {

@@ -394,7 +394,7 @@ TEST_F(Texts, AreDrawnWithTheirLinesAndBoxes) {
   // Mirrored at the Y axis it keeps its direction, and its lines go the other way.
   e->transformBy(OdGeMatrix3d::mirroring({10, 0, 0}, OdGeVector3d::kXAxis));
   all = drawn(*e, database);
-  EXPECT_NEAR(e->getRotationAngle(), 0, 1e-12);
+  EXPECT_NEAR(OdDgText2dPtr(e)->getRotation(), 0, 1e-12);
   EXPECT_TRUE(e->getBackwardsFlag());
   EXPECT_TRUE(isNear(all[1].points, {{10, 19.5, 0}, {10 - width, 19.5, 0}}));
   EXPECT_TRUE(all[3].style.backwards);

@@ -40,7 +40,8 @@ class OdDgGradientFill {
     if (index >= keys_.size()) throw OdError(eInvalidIndex);
     return keys_[index];
   }
-  // As many as a file gave, where that is one or none: the fill then runs from that colour, or from
+  size_t getKeyCount() const { return keys_.size(); }
+  // Of those, the ones that a file gave. With one or none the fill runs from that colour, or from
   // the element's, to the grey of the tint.
   size_t givenKeyCount() const { return givenKeys_.value_or(keys_.size()); }
   // False, and no change, for fewer than two keys or positions outside of 0 to 1. They are put in

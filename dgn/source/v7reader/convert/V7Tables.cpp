@@ -90,7 +90,8 @@ void convertLevels(Dgn7Converter& converter) {
     }
     table->OdDgTable::add(level);  // the views' masks are set below
   }
-  if (const auto level = table->getAt(kDgDefaultLevel).open<OdDgLevelTableRecord>(kOdDgForWrite)) {
+  if (const auto level =
+          table->getRecordIdByEntryId(kDgDefaultLevel).open<OdDgLevelTableRecord>(kOdDgForWrite)) {
     level->setUseOverrideColorFlag(true);
     level->setUseOverrideLineStyleFlag(true);
     level->setUseOverrideLineWeightFlag(true);
