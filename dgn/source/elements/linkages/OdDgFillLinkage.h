@@ -40,7 +40,6 @@ class OdDgGradientFill {
     if (index >= keys_.size()) throw OdError(eInvalidIndex);
     return keys_[index];
   }
-  size_t getKeyCount() const { return keys_.size(); }
   // Of those, the ones that a file gave. With one or none the fill runs from that colour, or from
   // the element's, to the grey of the tint.
   size_t givenKeyCount() const { return givenKeys_.value_or(keys_.size()); }
