@@ -75,7 +75,7 @@ void OdDgSectionClip::storeLine() {
   });
 }
 
-void OdDgSectionClip::prepareAttachedData() {
+void OdDgSectionClip::prepareRecordOwn(OdDgFiler::Kind) {
   storeData();
   storeLine();
   if (peekXAttribute<OdDgExtendedElementTypeXAttribute>()) return;

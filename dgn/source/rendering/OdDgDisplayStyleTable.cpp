@@ -114,7 +114,7 @@ void OdDgDisplayStyleTable::add(Record* record, bool checksName) {
   records_.push_back(enrol(record));
 }
 
-void OdDgDisplayStyleTable::prepareAttachedData() {
+void OdDgDisplayStyleTable::prepareRecordOwn(OdDgFiler::Kind) {
   if (!peekXAttribute<OdDgExtendedElementTypeXAttribute>()) {
     OdDgExtendedElementTypeXAttribute type;
     type.setXAttributeId(1);
@@ -134,8 +134,7 @@ void OdDgDisplayStyleTable::prepareAttachedData() {
   for (OdDgElementId id : inOrder) {
     const auto record = id.open<Record>();
     if (!record) continue;
-    OdByteWriter unused;
-    record->writeToFiler(unused, OdDgFiler::kCopy);  // brings its XAttribute up to date
+    record->prepareRecord(OdDgFiler::kCopy);
     for (XAttributeSetEntry entry : record->xAttributes()->entries()) {
       entry.xAttributeId = record->getEntryId();
       entry.decoded = nullptr;

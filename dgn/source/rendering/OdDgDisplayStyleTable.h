@@ -43,7 +43,7 @@ class OdDgDisplayStyleTableRecord : public OdDgElement {
 
  protected:
   void attachedDataLoaded() override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
   bool canUnloadWhenErased() const override { return false; }
 
  private:
@@ -86,7 +86,7 @@ class OdDgDisplayStyleTable : public OdDgElement {
  protected:
   void fields(OdDgFiler& f) override;
   void attachedDataLoaded() override { isLoaded_ = false; }
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   const std::vector<OdDgElementId>& records() const;

@@ -214,7 +214,7 @@ void OdDgEnvironmentMapTable::attachedDataLoaded() {
   }
 }
 
-void OdDgEnvironmentMapTable::prepareAttachedData() {
+void OdDgEnvironmentMapTable::prepareRecordOwn(OdDgFiler::Kind) {
   if (peekXAttribute<OdDgExtendedElementTypeXAttribute>()) return;
   OdDgExtendedElementTypeXAttribute type;
   type.setXAttributeId(1);

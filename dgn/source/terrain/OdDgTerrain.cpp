@@ -210,7 +210,7 @@ void OdDgTerrain::storeTextStyles() {
   store(getOptions<OdDgTerrainOptionsHighPoints>());
 }
 
-void OdDgTerrain::prepareAttachedData() {
+void OdDgTerrain::prepareRecordOwn(OdDgFiler::Kind) {
   const Snapshot now = snapshot();
   // Those of files say more than we know, so they stay when the terrain is only moved.
   const bool hasNewSettings = now.settings != stored_.settings;

@@ -239,8 +239,7 @@ void Control::fields(OdDgFiler& f) {
   f.rest(record_);
 }
 
-void Control::prepareAttachedData() {
-  const bool isForFile = std::exchange(isForFile_, false);
+void Control::prepareRecordOwn(OdDgFiler::Kind kind) {
   if (!changed_) return;
   if (changed_ & kName)
     change<OdDgTerrainStringXAttribute>(*this, [this](auto& x) { x.setString(name_); });
@@ -251,7 +250,7 @@ void Control::prepareAttachedData() {
   OdDgTerrainSurface surface = surface_;
   OdDgVertexIndices boundary = getBoundary();
   if (changed_ & kVertices) {
-    if (isForFile) {
+    if (kind == OdDgFiler::kFile) {
       surface.cleanUp();
       boundary = surface.boundary();
     }

@@ -34,11 +34,6 @@ constexpr char kNamespace[] = "BentleyDesignLinksPersistence.01.00";
 
 // --- reading
 
-int numberOf(const List& list, const char* name) {
-  const OdDgXmlProperty* const property = list.findProperty(name);
-  return property ? property->getIntValue() : 0;
-}
-
 // What stands in the first element of a name, as it is written there.
 OdString contentOf(const OdString& xml, const OdString& name) {
   const int tag = xml.indexOf('<' + name);
@@ -125,7 +120,7 @@ bool OdDgDgnLinkNodeXAttribute::setXmlString(const OdString& xml) {
       unknown->setHandlerData(contentOf(markupOf(*target), "HandlerData"));
   }
   node_->readTarget(document.getList("HandlerData").getList(kind->element));
-  parentId_ = uint32_t(numberOf(data, "ParentAttrID"));
+  parentId_ = uint32_t(data.findProperty("ParentAttrID")->getIntValue());
   childIds_.clear();
   for (const OdDgXmlProperty& child : data.getList("ChildList").items)
     if (child.getName() == "AttrID") addChildId(uint32_t(child.getIntValue()));
