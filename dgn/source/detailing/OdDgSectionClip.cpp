@@ -78,9 +78,7 @@ void OdDgSectionClip::storeLine() {
 void OdDgSectionClip::prepareRecordOwn(OdDgFiler::Kind) {
   storeData();
   storeLine();
-  if (peekXAttribute<OdDgExtendedElementTypeXAttribute>()) return;
-  OdDgExtendedElementTypeXAttribute type(Data::kHandlerId);
-  addXAttribute(&type);
+  odDgEnsureExtendedType(*this, Data::kHandlerId);
 }
 
 // --- geometry

@@ -128,9 +128,11 @@ void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
   }
   fields(f);
   if ((out.tell() - start) % 2) out.u8(0);
-  out.patch(start + 12, uint32_t((out.tell() - start - 4) / 2));  // where the linkages begin
+  header_.attributeOffset = uint32_t((out.tell() - start - 4) / 2);
   linkages_.serialize(out);
-  out.patch(start + 8, uint32_t((out.tell() - start - 4) / 2));  // and where they end
+  header_.wordsToFollow = uint32_t((out.tell() - start - 4) / 2);
+  out.patch(start + 8, header_.wordsToFollow);
+  out.patch(start + 12, header_.attributeOffset);
 }
 
 // --- copies

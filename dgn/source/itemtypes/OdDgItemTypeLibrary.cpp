@@ -270,11 +270,7 @@ static void addText(OdDgElement& element, const OdString& text) {
 void Library::prepareRecordOwn(OdDgFiler::Kind kind) {
   if (!isRaw_) writeECSchema();
   if (!isRaw_ && kind == OdDgFiler::kFile) storeFurtherPieces();
-  const bool isNew = !peekXAttribute<OdDgExtendedElementTypeXAttribute>();
-  if (isNew) {
-    OdDgExtendedElementTypeXAttribute type(OdDgExtendedElementTypeXAttribute::kSchema);
-    addXAttribute(&type);
-  }
+  const bool isNew = odDgEnsureExtendedType(*this, OdDgExtendedElementTypeXAttribute::kSchema);
   const OdString name = getSchemaName();
   if (const auto stored = peekXAttribute<OdDgItemLibNameXAttribute>();
       !stored || stored->getString() != name) {

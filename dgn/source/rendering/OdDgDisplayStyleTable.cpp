@@ -115,12 +115,7 @@ void OdDgDisplayStyleTable::add(Record* record, bool checksName) {
 }
 
 void OdDgDisplayStyleTable::prepareRecordOwn(OdDgFiler::Kind) {
-  if (!peekXAttribute<OdDgExtendedElementTypeXAttribute>()) {
-    OdDgExtendedElementTypeXAttribute type;
-    type.setXAttributeId(1);
-    type.setElementHandlerId(OdDgExtendedElementTypeXAttribute::kDisplayStyles);
-    addXAttribute(&type);
-  }
+  odDgEnsureExtendedType(*this, OdDgExtendedElementTypeXAttribute::kDisplayStyles, 0);
   if (!isLoaded_) return;
 
   // What the records stand for is made anew, ahead of what belongs to none of them.

@@ -215,11 +215,7 @@ void OdDgEnvironmentMapTable::attachedDataLoaded() {
 }
 
 void OdDgEnvironmentMapTable::prepareRecordOwn(OdDgFiler::Kind) {
-  if (peekXAttribute<OdDgExtendedElementTypeXAttribute>()) return;
-  OdDgExtendedElementTypeXAttribute type;
-  type.setXAttributeId(1);
-  type.setElementHandlerId(OdDgExtendedElementTypeXAttribute::kEnvironmentMaps);
-  addXAttribute(&type);
+  odDgEnsureExtendedType(*this, OdDgExtendedElementTypeXAttribute::kEnvironmentMaps, 0);
 }
 
 void OdDgEnvironmentMapTable::fields(OdDgFiler& f) {

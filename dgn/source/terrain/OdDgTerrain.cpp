@@ -12,6 +12,7 @@
 #include "dgn/source/text/OdDgTextStyleUnit.h"
 #include "dgn/source/xattributes/OdDgTerrainXAttributes.h"
 #include "dgn/source/xattributes/OdDgTextStyleDataXAttribute.h"
+#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 ODRX_DEFINE(OdDgTerrain)
 

@@ -28,11 +28,6 @@ void change(OdDgElement& element, Change change) {
 
 }  // namespace
 
-void odDgEnsureExtendedType(OdDgElement& element, uint32_t type) {
-  if (element.getXAttributes(OdDgExtendedElementTypeXAttribute::kHandlerId).empty())
-    element.addXAttribute(odNew<OdDgExtendedElementTypeXAttribute>(type));
-}
-
 void Control::warn(const char* what) const {
   const OdString terrain = name_.isEmpty() ? OdString("A terrain") : "The terrain \"" + name_ + '"';
   if (database()) database()->getHostAppServices().warning(terrain + ' ' + what);

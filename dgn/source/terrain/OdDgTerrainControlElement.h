@@ -103,6 +103,3 @@ class OdDgTerrainControlElement : public OdDgElement {
   mutable OdDgTerrainContours majorContours_, minorContours_;
 };
 using OdDgTerrainControlElementPtr = OdSmartPtr<OdDgTerrainControlElement>;
-
-// Tells other programs what an element of an extended type is, unless it says so already.
-void odDgEnsureExtendedType(OdDgElement& element, uint32_t type);
