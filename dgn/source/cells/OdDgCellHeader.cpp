@@ -82,12 +82,14 @@ OdGeExtents3d OdDgCellHeader::measure() const {
   return box;
 }
 
+void OdDgCellHeader::prepareRecordOwn(OdDgFiler::Kind kind) {
+  if (kind != OdDgFiler::kFile) return;
+  classMap_ = getClassMap();
+  range_ = measure();
+  refreshSolidStore();
+}
+
 void OdDgCellHeader::fields(OdDgFiler& f) {
-  if (!f.reading() && f.filerKind() == f.kFile) {
-    classMap_ = getClassMap();
-    range_ = measure();
-    refreshSolidStore();
-  }
   f.u16(classMap_);
   f.u16(flags_);
   point(f, range_.min);

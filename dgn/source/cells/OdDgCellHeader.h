@@ -76,6 +76,7 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   bool isMereGroup() const override { return getBRepEntityType() == kNoBRep; }
   void markAsAnnotationCell();  // by which a file tells the class
   void fields(OdDgFiler& f) override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
   bool is3dForm() const override { return is3dElement(); }

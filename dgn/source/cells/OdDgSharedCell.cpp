@@ -62,8 +62,11 @@ void OdDgSharedCellDefinition::add(OdDgElement* element) {
   components()->append(element);
 }
 
+void OdDgSharedCellDefinition::prepareRecordOwn(OdDgFiler::Kind kind) {
+  if (kind == OdDgFiler::kFile) (void)getGeomExtents(range_);
+}
+
 void OdDgSharedCellDefinition::fields(OdDgFiler& f) {
-  if (!f.reading() && f.filerKind() == f.kFile) (void)getGeomExtents(range_);
   f.u8(byte1_);
   f.u8(byte2_);
   f.u16(word_);
@@ -108,12 +111,14 @@ OdResult OdDgSharedCellDefinition::explodeOwn(std::vector<OdDgElementPtr>& into)
 
 // --- the reference
 
+void OdDgSharedCellReference::prepareRecordOwn(OdDgFiler::Kind kind) {
+  const auto definition = kind == OdDgFiler::kFile ? findDefinition() : nullptr;
+  if (!definition) return;
+  classMap_ = classMapOf(*this);
+  (void)definition->getGeomExtents(range_);
+}
+
 void OdDgSharedCellReference::fields(OdDgFiler& f) {
-  if (!f.reading() && f.filerKind() == f.kFile)
-    if (const OdDgSharedCellDefinitionPtr definition = findDefinition()) {
-      classMap_ = classMapOf(*this);
-      (void)definition->getGeomExtents(range_);
-    }
   f.u32(word_);
   f.u16(flags_);
   f.u16(classMap_);

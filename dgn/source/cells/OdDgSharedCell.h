@@ -41,6 +41,7 @@ class OdDgSharedCellDefinition : public OdDgGraphicsElement {
 
  protected:
   void fields(OdDgFiler& f) override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
   void scaleOwn(double factor) override;
   void onChildClosed(OdDgElement& child) override { display_.reset(); }
 
@@ -114,6 +115,7 @@ class OdDgSharedCellReference : public OdDgGraphicsElement {
 
  protected:
   void fields(OdDgFiler& f) override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
 

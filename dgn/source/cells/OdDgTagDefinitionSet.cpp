@@ -233,9 +233,9 @@ void OdDgTagDefinitionSet::fields(OdDgFiler& f) {
   }
 }
 
-void OdDgTagDefinitionSet::prepareForFile() {
+void OdDgTagDefinitionSet::prepareRecordOwn(OdDgFiler::Kind kind) {
   const auto bytes = store();
-  if (bytes && bytes->isChanged_ && components())
+  if (kind == OdDgFiler::kFile && bytes && bytes->isChanged_ && components())
     components()->eraseAll(OdDgDgnStoreComponent::rxClass());
 }
 

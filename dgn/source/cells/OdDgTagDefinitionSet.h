@@ -116,7 +116,7 @@ class OdDgTagDefinitionSet : public OdDgElement {
 
  protected:
   void fields(OdDgFiler& f) override;
-  void prepareForFile() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   void readDefinitions(OdDgFiler& f);

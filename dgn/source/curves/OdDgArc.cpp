@@ -45,14 +45,11 @@ OdResult OdDgEllipticCurve::transformByOwn(const OdGeMatrix3d& m) {
   OdGeEllipArc3d arc = getEllipArc();
   arc.transformBy(is3dForm() ? m : OdGeMatrix3d::projection({}, OdGeVector3d::kZAxis) * m);
   (void)arc.orthogonalizeAxes();  // one without area keeps its axes
-  if (is3dForm() || isClosed() || arc.normal().z >= 0) {
-    setEllipArc(arc);
-    return eOk;
-  }
   // A mirrored arc is the one that runs the other way, from its end.
-  arc.reverseParam();
+  const bool isMirrored = !is3dForm() && !isClosed() && arc.normal().z < 0;
+  if (isMirrored) arc.reverseParam();
   setEllipArc(arc);
-  setRange(arc.endAng(), -arc.interval().length());
+  if (isMirrored) setRange(arc.endAng(), -arc.interval().length());
   return eOk;
 }
 
@@ -126,17 +123,15 @@ OdDgElementPtr OdDgEllipticCurve::convertTo(bool is3d) const {
   if (!hasWidth(flat.majorRadius()) || !hasWidth(flat.minorRadius()) ||
       flat.majorAxis().isParallelTo(flat.minorAxis(), parallel) || !flat.orthogonalizeAxes())
     return edge(flat);
-  const OdRxObjectPtr copy = clone();
-  auto& inPlane = static_cast<OdDgEllipticCurve&>(*copy);
-  // One that is seen from below runs the other way round.
-  const double side = flat.normal().z < 0 ? -1 : 1;
-  inPlane.setEllipArc(flat);
-  inPlane.setAxes(rotationFromAxes(flat.majorAxis(), flat.minorAxis() * side));
-  // Its start lies within one turn; where it runs clockwise, that is never 0.
-  double start = normalizeAngle(flat.startAng() * side);
-  if (start < -kGeTol || (side < 0 && start <= kGeTol)) start += k2Pi;
-  inPlane.setRange(start, flat.interval().length() * side);
-  return inPlane.OdDgElement::convertTo(false);
+  const OdSmartPtr<OdDgEllipticCurve> inPlane = OdDgElement::convertTo(false);
+  inPlane->setEllipArc(flat);
+  if (const auto arc = OdDgArc::cast(inPlane)) {
+    // Its start lies within one turn; where it runs clockwise, that is never 0.
+    double start = normalizeAngle(arc->getStartAngle());
+    if (start < -kGeTol || (arc->getSweepAngle() < 0 && start <= kGeTol)) start += k2Pi;
+    arc->setStartAngle(start);
+  }
+  return inPlane;
 }
 
 OdDgElementPtr OdDgEllipticCurve::edge(const OdGeEllipArc3d& flat) const {

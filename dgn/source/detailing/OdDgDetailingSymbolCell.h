@@ -80,7 +80,10 @@ class OdDgDetailingSymbolCell : public Cell, public Kind {
     Cell::fields(f);
   }
   void attachedDataLoaded() override { this->symbolDataLoaded(isReadByUndo_); }
-  void prepareAttachedData() override { this->writeSymbolXAttributes(); }
+  void prepareRecordOwn(OdDgFiler::Kind kind) override {
+    this->writeSymbolXAttributes();
+    Cell::prepareRecordOwn(kind);
+  }
   void onOwnerChanged(OdDgElement& owner) override {
     Cell::onOwnerChanged(owner);
     this->attachTextReactors();

@@ -83,11 +83,7 @@ void Symbol::writeValues() {
       data->setSymbolValue(sizeFactor_);
     }
     isNew ? cell().addXAttribute(data) : cell().replaceXAttribute(data);
-    if (isNew && !cell().peekXAttribute<OdDgExtendedElementTypeXAttribute>()) {
-      OdDgExtendedElementTypeXAttribute marker(Data::kHandlerId + 1);
-      marker.setElementHandlerData(0xFF);
-      cell().addXAttribute(&marker);
-    }
+    if (isNew) odDgEnsureExtendedType(cell(), Data::kHandlerId + 1, 0xFF);
   }
 }
 

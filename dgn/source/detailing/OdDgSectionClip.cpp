@@ -75,12 +75,10 @@ void OdDgSectionClip::storeLine() {
   });
 }
 
-void OdDgSectionClip::prepareAttachedData() {
+void OdDgSectionClip::prepareRecordOwn(OdDgFiler::Kind) {
   storeData();
   storeLine();
-  if (peekXAttribute<OdDgExtendedElementTypeXAttribute>()) return;
-  OdDgExtendedElementTypeXAttribute type(Data::kHandlerId);
-  addXAttribute(&type);
+  odDgEnsureExtendedType(*this, Data::kHandlerId);
 }
 
 // --- geometry

@@ -38,7 +38,7 @@ class OdDgSectionClip : public OdDgGraphicsElement {
  protected:
   void fields(OdDgFiler& f) override { f.rest(record_); }
   void attachedDataLoaded() override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
   bool is3dForm() const override { return true; }

@@ -237,7 +237,7 @@ void OdDgDimArcSegmentDraw::drawTextWithLeader(OdDgDimLeader& leader, double tex
 // --- horizontal text
 
 // Where the arc leaves the box of a text whose middle lies on it.
-bool OdDgDimArcSegmentDraw::findTextGap(double angle, double& from, double& to) const {
+std::optional<OdDgDimArcSegmentDraw::Gap> OdDgDimArcSegmentDraw::findTextGap(double angle) const {
   const OdGeVector3d t = direction(angle);
   const OdGePoint3d middle = at(angle);
   const OdGeEllipArc3d circle(s_.center, t, turnedLeft(t, s_.normal), radius_, radius_);
@@ -251,9 +251,8 @@ bool OdDgDimArcSegmentDraw::findTextGap(double angle, double& from, double& to) 
         behind = std::min(behind, turn);
         before = std::min(before, k2Pi - turn);
       }
-  from = angle - before;
-  to = angle + behind;
-  return behind < k2Pi && before + behind < k2Pi - kGeTol;
+  if (behind >= k2Pi || before + behind >= k2Pi - kGeTol) return {};
+  return Gap{angle - before, angle + behind};
 }
 
 // The place on the arc of a text whose nearest corner is to lie at an angle.
@@ -275,41 +274,37 @@ std::optional<double> OdDgDimArcSegmentDraw::findTextExit(double corner, bool fo
   return std::fmod(corner + *best, k2Pi);
 }
 
-void OdDgDimArcSegmentDraw::drawHorizontalText() {
-  const OdGeVector3d &x = s_.reading.x, &y = s_.reading.y;
+// Answers the place of the text on the arc, and finds out whether it has room there.
+double OdDgDimArcSegmentDraw::placeHorizontalText(std::optional<Gap>& gap) {
   const double indent = 3 * d_.textInfo.textHeight;
-  double angle = length_ / 2 / radius_;
-  if (justification_ == Point::kManual) angle = s_.offsetAlong / radius_;
+  double angle = justification_ ? sweep_ / 2 : s_.offsetAlong / radius_;
   if (justification_ == Point::kLeft || justification_ == Point::kRight) {
     const bool isLeft = justification_ == Point::kLeft;
     const auto exit = findTextExit((isLeft ? indent : length_ - indent) / radius_, isLeft);
     isTextInside_ = exit.has_value();
     angle = exit.value_or(0);
   }
+  if (!isTextInside_) return angle;
 
-  double from = 0, to = 0;
-  bool hasGap = false;
-  if (isTextInside_) {
-    hasGap = findTextGap(angle, from, to);
-    const double textArc = (to - from) * radius_;
-    if (!hasGap) {
-      isTextInside_ = !s_.normal.isParallelTo(d_.view.axis(2)) && sweep_ > angle;
-    } else {
-      decideFit(textArc);
-      if (d_.dimension.getFitMode() == kDimFitTextInside && length_ < textArc && justification_) {
-        justification_ = Point::kCenter;
-        angle = sweep_ / 2;
-        hasGap = findTextGap(angle, from, to);
-      }
-    }
+  gap = findTextGap(angle);
+  if (!gap) {
+    isTextInside_ = !s_.normal.isParallelTo(d_.view.axis(2)) && sweep_ > angle;
+    return angle;
   }
-  OdDgDimLeader leader(d_, s_.offsetAcross);
-  settleLeader(leader);
-  if (leader.isActive) return drawHorizontalTextWithLeader(leader, angle);
+  const double textArc = (gap->to - gap->from) * radius_;
+  decideFit(textArc);
+  const bool staysInside = d_.dimension.getFitMode() == kDimFitTextInside && justification_;
+  if (!staysInside || length_ >= textArc) return angle;
+  justification_ = Point::kCenter;
+  gap = findTextGap(sweep_ / 2);
+  return sweep_ / 2;
+}
 
-  const bool isBeyond = !isTextInside_;
+OdGePoint3d OdDgDimArcSegmentDraw::horizontalTextOrigin(double angle) const {
+  const OdGeVector3d &x = s_.reading.x, &y = s_.reading.y;
+  const bool isBeyond = !isTextInside_ && justification_;
   const bool isBehind = justification_ == Point::kRight;
-  if (isBeyond && justification_) {
+  if (isBeyond) {
     const double away = (margin_ + minimumLeader_) / radius_;
     angle = isBehind ? sweep_ + away : -away;
   }
@@ -317,29 +312,38 @@ void OdDgDimArcSegmentDraw::drawHorizontalText() {
   OdGePoint3d origin = place - x * (textWidth_ / 2);
   if (textLocation_ > 1) {
     const double lean = foldedAngle(x, tangent(angle));
-    origin +=
-        direction(angle) * ((textWidth_ / 2 + margin_) * std::sin(lean) + lift_ * std::cos(lean));
-  } else {
-    if (isBeyond && justification_) {
-      // Away from the arc.
-      const bool toLeft = tangent(angle).dot(x) * (isBehind ? 1 : -1) < -kGeTol;
-      const double slope = foldedAngle(direction(angle), x) + margin_ / radius_;
-      origin = place + x * margin_;
-      if (toLeft) origin = place - x * (slope > 0.1 * kPi ? margin_ + textWidth_ : -margin_);
-    }
-    if (!isDouble_) origin -= y * (textHeight_ / 2);
+    return origin + direction(angle) *
+                        ((textWidth_ / 2 + margin_) * std::sin(lean) + lift_ * std::cos(lean));
   }
-  drawText({origin, x, y});
+  if (isBeyond) {  // away from the arc
+    const bool toLeft = tangent(angle).dot(x) * (isBehind ? 1 : -1) < -kGeTol;
+    const double slope = foldedAngle(direction(angle), x) + margin_ / radius_;
+    origin = place + x * margin_;
+    if (toLeft) origin = place - x * (slope > 0.1 * kPi ? margin_ + textWidth_ : -margin_);
+  }
+  return isDouble_ ? origin : origin - y * (textHeight_ / 2);
+}
+
+void OdDgDimArcSegmentDraw::drawHorizontalText() {
+  std::optional<Gap> gap;
+  const double angle = placeHorizontalText(gap);
+  OdDgDimLeader leader(d_, s_.offsetAcross);
+  settleLeader(leader);
+  if (leader.isActive) return drawHorizontalTextWithLeader(leader, angle);
+  drawText({horizontalTextOrigin(angle), s_.reading.x, s_.reading.y});
 
   const int mode = d_.dimension.getFitMode();
   const bool inside =
-      isBeyond ? (mode == kDimFitTextFirst || mode == kDimFitEither) && 2 * minimumLeader_ < length_
-               : areTerminatorsInside_ && (!hasGap || (from >= 0 && to <= sweep_));
+      isTextInside_
+          ? areTerminatorsInside_ && (!gap || (gap->from >= 0 && gap->to <= sweep_))
+          : (mode == kDimFitTextFirst || mode == kDimFitEither) && 2 * minimumLeader_ < length_;
   if (!inside) drawOuterArcs();
   if (inside || hasLineBetween_) {
-    const bool isBroken = !isBeyond && hasGap && textLocation_ < 2;
-    const double gap = margin_ / radius_;
-    isBroken ? drawArcAround(from - gap, to + gap) : drawArc(0, sweep_);
+    const double margin = margin_ / radius_;
+    if (isTextInside_ && gap && textLocation_ < 2)
+      drawArcAround(gap->from - margin, gap->to + margin);
+    else
+      drawArc(0, sweep_);
   }
   drawTerminators(inside ? kInside : kOutside);
 }

@@ -27,11 +27,16 @@ class OdDgDimArcSegmentDraw {
     OdGeVector3d x, y;
     bool isTurned = false;  // so that it can be read
   };
+  struct Gap {
+    double from, to;  // angles
+  };
   void drawAlignedText();
   void drawTextInArc(double textArc);
   void drawTextBeyondArc(double textArc);
   void drawTextWithLeader(OdDgDimLeader& leader, double textArc);
   void drawHorizontalText();
+  double placeHorizontalText(std::optional<Gap>& gap);
+  OdGePoint3d horizontalTextOrigin(double at) const;
   void drawHorizontalTextWithLeader(OdDgDimLeader& leader, double at);
 
   void decideFit(double textArc);
@@ -47,7 +52,7 @@ class OdDgDimArcSegmentDraw {
     drawArc(0, std::min(gapStart, sweep_));
     drawArc(std::max(gapEnd, 0.0), sweep_);
   }
-  bool findTextGap(double at, double& from, double& to) const;
+  std::optional<Gap> findTextGap(double at) const;
   std::optional<double> findTextExit(double corner, bool forwards) const;
 
   OdGeVector3d direction(double angle) const { return start_.rotateBy(angle, s_.normal); }

@@ -157,6 +157,52 @@ OdDgDimSegmentDraw::Frame OdDgDimSegmentDraw::computeHorizontalTextFrame(bool is
   return f;
 }
 
+// In the line or beside it. A text that was moved far enough away has a leader.
+void OdDgDimSegmentDraw::placeText(OdDgDimLeader& leader, bool isParallel) {
+  const bool isDouble = s_.text->isDoubleUnit();
+  int justification = s_.justification;
+  along_ = s_.offsetAlong;
+  across_ = leader.isActive ? s_.offsetAcross : 0;
+  if (leader.isActive && !justification) {
+    placeMovedText(leader);
+  } else if (leader.wasTextMoved && fit_.isTextInside) {
+    leader.isActive = false;
+  } else if (leader.isActive && leader.wasTextMoved) {
+    justification = Point::kManual;
+    if (isHorizontal_)
+      placeHorizontalTextWithLeader(leader, isParallel);
+    else
+      placeTextWithLeader(leader);
+  }
+  if (leader.isActive) {
+    textLocation_ = 0;
+    if (isHorizontal_ && !(isDouble && isParallel)) inlineOffset_ = 0;
+  }
+  if (justification) {
+    along_ = computeTextPosition(justification);
+    return;
+  }
+  fit_.extendsToText = !leader.isActive;
+  if (leader.isActive && !isHorizontal_) inlineOffset_ = 0;
+  if (leader.isActive && isHorizontal_ && !isDouble) inlineOffset_ = textHeight_ / 2;
+}
+
+void OdDgDimSegmentDraw::placeMovedText(OdDgDimLeader& leader) {
+  if (std::fabs(across_) < textHeight_) {
+    // Too near for a leader: the text stays on the line, where it was put.
+    across_ = 0;
+    leader.isActive = false;
+  } else if (isHorizontal_) {
+    const OdGeVector3d away = u_ * (along_ - length_ / 2) + up_ * across_;
+    const bool isLeft = away.angleTo(reading_.x) > kPi / 2;
+    along_ -= neededLength_ / 2;
+    shift_ = (textWidth_ / 2 + margin_) * (isLeft ? -1 : 1);
+    leader.chooseSide(isLeft);
+  } else if (leader.chainType && leader.chooseSide(along_ < length_ / 2)) {
+    along_ -= neededLength_;
+  }
+}
+
 // Of a text that doesn't fit, beside the middle of the line.
 void OdDgDimSegmentDraw::placeTextWithLeader(OdDgDimLeader& leader) {
   const double height = d_.textInfo.textHeight;
@@ -243,48 +289,8 @@ void OdDgDimSegmentDraw::drawWithTextInLine() {
   const bool isParallel =
       isHorizontal_ && reading_.x.isParallelTo(u_) && (!isDouble || !hasTwoLines);
   decideFit(textLocation_ == 0 || (isParallel && textLocation_ == 1), isHorizontal_);
-
   OdDgDimLeader leader(d_, s_.offsetAcross);
-  along_ = s_.offsetAlong;
-  across_ = leader.isActive ? s_.offsetAcross : 0;
-  int justification = s_.justification;
-  if (leader.isActive && !justification) {
-    if (std::fabs(across_) < textHeight_) {
-      // Too near for a leader: the text stays on the line, where it was put.
-      across_ = 0;
-      leader.isActive = false;
-    } else if (isHorizontal_) {
-      const OdGeVector3d away = u_ * (along_ - length_ / 2) + up_ * across_;
-      const bool isLeft = away.angleTo(reading_.x) > kPi / 2;
-      along_ -= neededLength_ / 2;
-      shift_ = (textWidth_ / 2 + margin_) * (isLeft ? -1 : 1);
-      leader.chooseSide(isLeft);
-    } else if (leader.chainType && leader.chooseSide(along_ < length_ / 2)) {
-      along_ -= neededLength_;
-    }
-  } else if (leader.isActive && leader.wasTextMoved) {
-    if (fit_.isTextInside) {
-      leader.isActive = false;
-    } else {
-      if (isHorizontal_)
-        placeHorizontalTextWithLeader(leader, isParallel);
-      else
-        placeTextWithLeader(leader);
-      justification = Point::kManual;
-    }
-  }
-  if (leader.isActive) {
-    textLocation_ = 0;
-    if (isHorizontal_ && !(isDouble && isParallel)) inlineOffset_ = 0;
-  }
-  if (justification) {
-    along_ = computeTextPosition(justification);
-  } else {
-    fit_.extendsToText = !leader.isActive;
-    if (leader.isActive && !isHorizontal_) inlineOffset_ = 0;
-    if (leader.isActive && isHorizontal_ && !isDouble) inlineOffset_ = textHeight_ / 2;
-  }
-
+  placeText(leader, isParallel);
   const Frame frame = isHorizontal_ ? computeHorizontalTextFrame(isParallel) : computeTextFrame();
   drawText(frame, fit_.isTextInside,
            isHorizontal_ ? textLocation_ < 2 : !textLocation_ && (hasTwoLines || leader.isActive));
@@ -295,28 +301,27 @@ void OdDgDimSegmentDraw::drawWithTextInLine() {
     fit_.areTerminatorsInside = false;
   const bool inside = fit_.areTerminatorsInside;
   if ((along_ < 0 || length_ < along_ + behind) && !leader.isActive) {
-    if ((inside || fit_.hasLineBetween) && !fit_.hasStubsOnly) drawLine(&frame);
-    if (inside && fit_.hasStubsOnly) {
-      stretch(s_.start, minimumLeader_);
-      stretch(s_.end, -minimumLeader_);
-    }
-    drawBeyondEnds(isParallel);
-    drawTerminators(inside);
-    return;
+    drawBeyondEnds(frame, isParallel);
+  } else {
+    const bool isBroken = isHorizontal_ ? !(isDouble && isParallel) : !isDouble || hasTwoLines;
+    const bool hasLine = inside ? length_ >= 2 * minimumLeader_ + neededLength_ ||
+                                      !d_.dimension.getInfoFlag(kDimFitFlagA)
+                                : leader.isActive || fit_.hasLineBetween;
+    if (hasLine) drawLine(isBroken ? &frame : nullptr);
+    if (!inside) drawStubs();
   }
-  const bool isBroken = isHorizontal_ ? !(isDouble && isParallel) : !isDouble || hasTwoLines;
-  const bool hasLine = inside ? length_ >= 2 * minimumLeader_ + neededLength_ ||
-                                    !d_.dimension.getInfoFlag(kDimFitFlagA)
-                              : leader.isActive || fit_.hasLineBetween;
-  if (hasLine) drawLine(isBroken ? &frame : nullptr);
-  if (!inside) drawStubs();
   drawTerminators(inside);
   if (leader.isActive) drawLeader(leader, frame);
 }
 
 // With a text beyond an end, the line goes on below it, or up to one that lies in line.
-void OdDgDimSegmentDraw::drawBeyondEnds(bool isParallel) const {
+void OdDgDimSegmentDraw::drawBeyondEnds(const Frame& text, bool isParallel) const {
   const bool inside = fit_.areTerminatorsInside, isBefore = along_ < 0;
+  if ((inside || fit_.hasLineBetween) && !fit_.hasStubsOnly) drawLine(&text);
+  if (inside && fit_.hasStubsOnly) {
+    stretch(s_.start, minimumLeader_);
+    stretch(s_.end, -minimumLeader_);
+  }
   const bool isSingle = !s_.text->isDoubleUnit() || !s_.text->hasSecondaryPart();
   const bool isAbove = !isHorizontal_ ? textLocation_ && isSingle
                        : isParallel   ? textLocation_ != 0

@@ -37,9 +37,11 @@ class OdDgDimSegmentDraw {
   };
   void drawWithTextInLine();  // or above it; the text runs along the line or horizontally
   void drawVerticalText();
+  void placeText(OdDgDimLeader& leader, bool isParallel);
+  void placeMovedText(OdDgDimLeader& leader);
   void placeTextWithLeader(OdDgDimLeader& leader);
   void placeHorizontalTextWithLeader(OdDgDimLeader& leader, bool isParallel);
-  void drawBeyondEnds(bool isParallel) const;
+  void drawBeyondEnds(const Frame& text, bool isParallel) const;
   void drawLeader(const OdDgDimLeader& leader, const Frame& frame) const;
   void measureHorizontalText();
   void decideFit(bool isInLine, bool isHorizontal);

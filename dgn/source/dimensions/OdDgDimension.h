@@ -188,8 +188,7 @@ class OdDgDimension : public OdDgGraphicsElement, public OdDgDimTool {
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
-  void attachedDataLoaded() override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
   bool getElementNormal(OdGeVector3d& normal) const override;
 
  private:
@@ -222,6 +221,7 @@ class OdDgDimension : public OdDgGraphicsElement, public OdDgDimTool {
   OdSmartPtr<OdDgSharedCellReference> findProxyCell() const;  // null unless it is valid
   void rotationFields(OdDgFiler& f);
   void optionFields(OdDgFiler& f, uint32_t count);
+  void proxyCellSum(OdDgFiler& f, uint64_t start, uint32_t optionCount);
 
   uint64_t dimStyleHandle_ = 0;
   uint32_t textStyleEntryId_ = 0;
@@ -247,7 +247,6 @@ class OdDgDimension : public OdDgGraphicsElement, public OdDgDimTool {
 
   // Whether the proxy cell shows what the dimension is now.
   mutable bool isProxyCellValid_ = false;
-  std::optional<uint16_t> recordSum_;  // while the element is read or written
 };
 using OdDgDimensionPtr = OdSmartPtr<OdDgDimension>;
 

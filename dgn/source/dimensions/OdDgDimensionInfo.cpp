@@ -63,7 +63,9 @@ void OdDgDimension::changeInfo(Change change) {
   replaceLinkage(linkage->isEmpty() ? nullptr : linkage.get());
 }
 
-void OdDgDimension::prepareAttachedData() {
+void OdDgDimension::prepareRecordOwn(OdDgFiler::Kind) {
+  if (recordVersion_ < 6) recordVersion_ = 11;
+  flags_.word &= 0x7FFFFFFF;
   int count = 0;
   for (const auto& l : peekLinkages(Info::kPrimaryId)) count += l->isKindOf(Info::rxClass());
   if (count > 1) replaceLinkage(takeLast<Info>(*this).get());

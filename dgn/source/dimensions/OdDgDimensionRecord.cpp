@@ -138,10 +138,6 @@ static const uint8_t* findCellOption(const uint8_t* record, uint32_t pointCount,
   return found;
 }
 
-static uint16_t recordSum(const uint8_t* begin, const uint8_t* end, const uint8_t* cell) {
-  return uint16_t(wordSum(begin, end) - (cell ? wordSum(cell, cell + 2 * cell[0]) : 0));
-}
-
 // Of the linkages; none without the dependency that leads to the cell.
 static std::optional<uint16_t> linkageSum(const LinkageMap& linkages) {
   constexpr uint16_t kRootKind = 0x3C00, kCopyOption = 0x0300;  // in a dependency's third word
@@ -162,12 +158,18 @@ static std::optional<uint16_t> linkageSum(const LinkageMap& linkages) {
   return hasCell ? std::optional(sum) : std::nullopt;
 }
 
-void OdDgDimension::attachedDataLoaded() {
-  const auto cell = getOption<OdDgDimOptionProxyCell>();
-  const std::optional<uint16_t> sum = linkageSum(linkages());
-  isProxyCellValid_ =
-      cell && sum && recordSum_ && cell->getCellWord() == uint16_t(*recordSum_ + *sum);
-  recordSum_.reset();
+// Behind all other fields: tells whether the cell counts, or that it does.
+void OdDgDimension::proxyCellSum(OdDgFiler& f, uint64_t start, uint32_t optionCount) {
+  const uint8_t* all = f.reading() ? f.in().data() : f.out().bytes.data();
+  const uint8_t* option = findCellOption(all + start, uint32_t(points_.size()), optionCount);
+  const std::optional<uint16_t> ofLinkages = linkageSum(linkages());
+  if (!option || !ofLinkages) return;
+  const auto sum = uint16_t(wordSum(all + start, all + f.tell()) + *ofLinkages -
+                            wordSum(option, option + 2 * option[0]));
+  if (!f.reading() && isProxyCellValid_)
+    f.out().patch(uint64_t(option - all) + kSumInOption, sum);
+  else if (const auto cell = getOption<OdDgDimOptionProxyCell>(); cell && f.reading())
+    isProxyCellValid_ = cell->getCellWord() == sum;
 }
 
 // --- the record
@@ -199,8 +201,6 @@ void OdDgDimension::fields(OdDgFiler& f) {
   std::vector<uint32_t> textOffsets(pointCount);
   std::vector<uint8_t> texts;
   if (!f.reading()) {
-    if (recordVersion_ < 6) recordVersion_ = 11;
-    flags_.word &= 0x7FFFFFFF;
     for (size_t i = 0; i < pointCount; ++i) textOffsets[i] = points_[i].pack(texts);
     if (optionCount > 255 || texts.size() >= kNoTexts) throw OdError(eInvalidInput);
   }
@@ -253,13 +253,8 @@ void OdDgDimension::fields(OdDgFiler& f) {
     f.out().zeros((f.tell() - start) % 2);
   }
 
-  if (f.filerKind() == f.k2dTo3d || f.filerKind() == f.k3dTo2d) return;
-  const uint8_t* all = f.reading() ? f.in().data() : f.out().bytes.data();
-  const uint8_t* cell = findCellOption(all + start, pointCount, optionCount);
-  recordSum_ = recordSum(all + start, all + f.tell(), cell);
-  if (f.reading() || !isProxyCellValid_ || !cell) return;
-  if (const std::optional<uint16_t> more = linkageSum(linkages()))
-    f.out().patch(uint64_t(cell - all) + kSumInOption, uint16_t(*recordSum_ + *more));
+  if (f.reading()) isProxyCellValid_ = false;
+  if (f.filerKind() != f.k2dTo3d && f.filerKind() != f.k3dTo2d) proxyCellSum(f, start, optionCount);
 }
 
 // --- transformation

@@ -97,7 +97,7 @@ void OdDgElement::markModified() {
 }
 
 void OdDgElement::prepareWrite(bool autoUndo, bool recordModified) {
-  if (isWriting_) return;  // what is changed now only follows from what the element holds
+  if (isPreparing_) return;  // what is changed now only follows from what the element holds
   recordModified ? markModified() : checkWriteEnabled();
   if (isDatabaseResident()) database()->transactions().beforeWrite(*this, autoUndo);
   ++revision_;

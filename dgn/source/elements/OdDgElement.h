@@ -129,7 +129,13 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // of a header that had to be mended. Needs write access.
   void readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
                      OdString* warning = nullptr);
+  // Of a record whose header is known already, read by a filer of that kind.
+  void readFromFiler(CDGDispHeader header, OdByteReader record, OdDgFiler::Kind kind,
+                     OdDgDatabase* database, OdString* warning = nullptr);
+  // Makes the record ready, and writes it.
   void writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind);
+  // Brings up to date what else the element is stored in: linkages, XAttributes, ranges.
+  void prepareRecord(OdDgFiler::Kind kind);
   // What stands between header and linkages, through a filer of that direction.
   void readFieldsOnly(OdDgFiler& filer);
   void writeFieldsOnly(OdDgFiler& filer);
@@ -250,11 +256,10 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   virtual OdResult transformByOwn(const OdGeMatrix3d& m) { return eOk; }
   virtual void scaleOwn(double factor);  // as transformByOwn does, unless a class knows better
 
-  // For members that live in linkages or XAttributes: after these were read, and before they are
-  // written.
+  // For members that live in linkages, XAttributes or components: after the first two were read,
+  // and before anything is written.
   virtual void attachedDataLoaded() {}
-  virtual void prepareAttachedData() {}
-  virtual void prepareForFile() {}  // for members that live in components
+  virtual void prepareRecordOwn(OdDgFiler::Kind kind) {}
   virtual bool movesComponentsItself() const { return false; }  // when transformed or scaled
   virtual void beforeAppend(OdDgDatabase& database) {}  // to a design that isn't being loaded
   virtual void onOwnerChanged(OdDgElement& owner) {}
@@ -309,7 +314,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   OdDgChangeState state_;
   OdDgUndoState undo_;
   uint32_t revision_ = 0;
-  bool isWriting_ = false;
+  bool isPreparing_ = false;
   bool isCloneResult_ = false;
 };
 

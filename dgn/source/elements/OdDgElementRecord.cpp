@@ -9,15 +9,20 @@
 
 void OdDgElement::readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
                                 OdString* warning) {
-  if (kind != OdDgFiler::kUndo) prepareWrite();
-  ++revision_;
   CDGDispHeader header;
   OdDgFiler start(record, kind, database);
   header.fields(start);
+  readFromFiler(header, record, kind, database, warning);
+}
+
+void OdDgElement::readFromFiler(CDGDispHeader header, OdByteReader record, OdDgFiler::Kind kind,
+                                OdDgDatabase* database, OdString* warning) {
+  if (kind != OdDgFiler::kUndo) prepareWrite();
+  ++revision_;
   const uint64_t size = header.recordSize();
-  if (size < start.tell() || size > record.size()) throw OdError(eEndOfFile);
+  if (size < header.headerEnd() || size > record.size()) throw OdError(eEndOfFile);
   uint64_t fieldsEnd = header.fieldsEnd();
-  if (fieldsEnd < start.tell() || fieldsEnd > size) {
+  if (fieldsEnd < header.headerEnd() || fieldsEnd > size) {
     // Fields that would end beyond the record are common, and cost nothing: it has no linkages.
     if (warning && fieldsEnd <= size)
       *warning = odFormat("Dgn element %s<%llX> has invalid header data", qPrintable(isA()->name()),
@@ -26,7 +31,7 @@ void OdDgElement::readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgD
   }
 
   OdDgFiler f(record.slice(0, fieldsEnd), kind, database);
-  f.in().seek(start.tell());
+  f.in().seek(header.headerEnd());
   if (isDatabaseResident()) header.elementId = id_.stub()->handle;
   header_ = header;
   is3dAsOwner_ = false;
@@ -35,8 +40,8 @@ void OdDgElement::readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgD
     uint32_t components = 0;  // counted anew when written
     f.u32(components);
   }
-  fields(f);
   linkages_.loadAttributeArea(record.slice(fieldsEnd, size - fieldsEnd));
+  fields(f);
 }
 
 void OdDgElement::readFieldsOnly(OdDgFiler& filer) {
@@ -47,6 +52,7 @@ void OdDgElement::readFieldsOnly(OdDgFiler& filer) {
 
 void OdDgElement::writeFieldsOnly(OdDgFiler& filer) {
   if (filer.reading()) throw OdError(eInvalidInput);
+  prepareRecord(filer.filerKind());
   fields(filer);
 }
 
@@ -88,11 +94,10 @@ static void updateRange(DisplayBlock& display, const OdGeExtents3d& extents) {
   display = before;
 }
 
-void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
+void OdDgElement::prepareRecord(OdDgFiler::Kind kind) {
   {
-    const QScopedValueRollback<bool> writing(isWriting_, true);
-    if (kind == OdDgFiler::kFile) prepareForFile();
-    prepareAttachedData();
+    const QScopedValueRollback<bool> preparing(isPreparing_, true);
+    prepareRecordOwn(kind);
   }
   if (!header_.type) {
     header_.type = uint16_t(getElementType());
@@ -109,7 +114,10 @@ void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
     linkages_.clearModifiedBits();
   }
   if (components_ && !components_->ids_.empty()) header_.set(CDGDispHeader::kComplex, true);
+}
 
+void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
+  prepareRecord(kind);
   const uint64_t start = out.tell();
   OdDgFiler f(out, kind, database());
   header_.fields(f);

@@ -49,18 +49,13 @@ void warn(const OdDgWarning& warning, const OdString& text) {
   if (warning && !text.isEmpty()) warning(text);
 }
 
-}  // namespace
-
-OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
-                                 OdDgXAttributeSet xAttributes, uint32_t kind,
-                                 const OdDgWarning& warning) {
-  CDGDispHeader header;
-  OdDgFiler f(record);
-  header.fields(f);
+OdDgElementPtr readElement(const CDGDispHeader& header, OdByteReader record, OdDgDatabase* database,
+                           const OdDgXAttributeSet& xAttributes, uint32_t kind,
+                           const OdDgWarning& warning) {
   auto make = [&](OdDgElementPtr element) {
     element->setDatabase(database);
     OdString mended;
-    element->readFromFiler(record, OdDgFiler::kFile, database, &mended);
+    element->readFromFiler(header, record, OdDgFiler::kFile, database, &mended);
     element->loadXAttributes(xAttributes);
     warn(warning, mended);
     return element;
@@ -85,6 +80,15 @@ OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
                       e.description());
     return element;
   }
+}
+
+}  // namespace
+
+OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database, uint32_t kind) {
+  CDGDispHeader header;
+  OdDgFiler f(record);
+  header.fields(f);
+  return readElement(header, record, database, {}, kind, {});
 }
 
 std::vector<uint8_t> writeElementWithComponents(OdDgElement& element) {
@@ -206,8 +210,8 @@ void OdDgElementChunk::loadElements(OdDgDatabase& database, OdDgElementId owner,
       const bool lost = !open.empty() && !open.back().element;
       if (!lost) {
         // Of several records with one handle, the first keeps it, and what belongs to it.
-        element = readElementRecord(
-            records[i], &database,
+        element = readElement(
+            header, records[i], &database,
             linkedChunk ? linkedChunk->takeXAttributeSet(header.elementId) : OdDgXAttributeSet(),
             tableKind, warning);
         if (!open.empty() && !open.back().element->isAllowedChild(element->isA()))

@@ -10,9 +10,7 @@
 // One record becomes a free-standing element of the class that its type and kind select, or a
 // proxy. `kind` serves records of tables that don't tell their kind themselves. Raises what the
 // class raises.
-OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
-                                 OdDgXAttributeSet xAttributes = {}, uint32_t kind = 0,
-                                 const OdDgWarning& warning = {});
+OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database, uint32_t kind = 0);
 
 // The record of a free-standing or stored element, with those of its components, at all depths,
 // behind it. They are read back one by one.

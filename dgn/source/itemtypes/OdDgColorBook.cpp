@@ -22,7 +22,7 @@ void OdDgColorBook::attachedDataLoaded() {
     entries_.push_back(stored->getEntry(i));
 }
 
-void OdDgColorBook::prepareAttachedData() {
+void OdDgColorBook::prepareRecordOwn(OdDgFiler::Kind) {
   if (!entriesChanged_) return;
   OdDgColorBookXAttribute stored;
   for (const OdDgColorBookEntry& entry : entries_) stored.addEntry(entry);

@@ -23,7 +23,7 @@ class OdDgColorBook : public OdDgElement {
  protected:
   void fields(OdDgFiler& f) override { f.bytes(data_.data(), data_.size()); }
   void attachedDataLoaded() override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   size_t checked(size_t index) const;

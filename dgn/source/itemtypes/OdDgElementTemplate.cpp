@@ -141,7 +141,7 @@ void Template::attachedDataLoaded() {
       return readTemplateParameters(*stored->getRootNode(), parameters_);
 }
 
-void Template::prepareAttachedData() {
+void Template::prepareRecordOwn(OdDgFiler::Kind) {
   if (!parametersChanged_ || isGroup()) return;
   OdDgBinXMLXAttribute document;
   document.setName(kParameters);

@@ -46,7 +46,7 @@ class OdDgElementTemplate : public OdDgApplicationData {
 
  protected:
   void attachedDataLoaded() override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   using Header = OdDgTemplateHeaderXAttribute;

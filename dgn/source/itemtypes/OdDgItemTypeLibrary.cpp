@@ -188,8 +188,10 @@ void Library::setRawDataMode(bool raw) {
   if (!beginChange() || raw == isRaw_) return;
   OdByteWriter record;
   OdDgFiler f(record);
-  prepareForFile();
-  if (raw) writeRecord(f);
+  if (raw) {
+    prepareRecordOwn(OdDgFiler::kFile);
+    writeRecord(f);
+  }
   rawData_ = std::move(record.bytes);
   isRaw_ = raw;
   modified_ = true;
@@ -227,9 +229,7 @@ void Library::onLoaded() {
 }
 
 // Components that hold the end of the text already stay as they are.
-void Library::prepareForFile() {
-  if (isRaw_) return;
-  writeECSchema();
+void Library::storeFurtherPieces() {
   const std::vector<uint8_t> block = holder_.writeToBytes(), end = getDgnStoreData(*this);
   const bool isEnd = end.size() < block.size() && block.size() - end.size() <= kDgnStorePieceSize &&
                      std::equal(end.rbegin(), end.rend(), block.rbegin());
@@ -238,7 +238,6 @@ void Library::prepareForFile() {
 
 // Copies and undo get all of the text in the record.
 void Library::writeRecord(OdDgFiler& f) {
-  writeECSchema();
   std::vector<uint8_t> block = holder_.writeToBytes();
   words_.totalSize = uint32_t(block.size());
   words_.checksum = dgnStoreChecksum(block.data(), block.size());
@@ -272,12 +271,10 @@ static void addText(OdDgElement& element, const OdString& text) {
   element.addXAttribute(&x);
 }
 
-void Library::prepareAttachedData() {
-  const bool isNew = !peekXAttribute<OdDgExtendedElementTypeXAttribute>();
-  if (isNew) {
-    OdDgExtendedElementTypeXAttribute type(OdDgExtendedElementTypeXAttribute::kSchema);
-    addXAttribute(&type);
-  }
+void Library::prepareRecordOwn(OdDgFiler::Kind kind) {
+  if (!isRaw_) writeECSchema();
+  if (!isRaw_ && kind == OdDgFiler::kFile) storeFurtherPieces();
+  const bool isNew = odDgEnsureExtendedType(*this, OdDgExtendedElementTypeXAttribute::kSchema);
   const OdString name = getSchemaName();
   if (const auto stored = peekXAttribute<OdDgItemLibNameXAttribute>();
       !stored || stored->getString() != name) {

@@ -61,8 +61,7 @@ class OdDgItemTypeLibrary : public OdDgElement {
  protected:
   virtual bool isEditable() const { return true; }
   void fields(OdDgFiler& f) override;
-  void prepareAttachedData() override;
-  void prepareForFile() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
   void readECSchema(const OdString& text);  // eInvalidInput, and no change, for what is no schema
 
   OdDgTagDefinitionXml holder_;
@@ -83,6 +82,7 @@ class OdDgItemTypeLibrary : public OdDgElement {
   };
   bool beginChange();
   void writeECSchema();
+  void storeFurtherPieces();
   void readRecord(OdDgFiler& f, const std::vector<uint8_t>& furtherPieces = {});
   void writeRecord(OdDgFiler& f);
 

@@ -98,7 +98,7 @@ void OdDgMaterialTableRecord::attachedDataLoaded() {
   stored_ = writeMaterialXml(parameters_);
 }
 
-void OdDgMaterialTableRecord::prepareAttachedData() {
+void OdDgMaterialTableRecord::prepareRecordOwn(OdDgFiler::Kind) {
   const OdString xml = writeMaterialXml(parameters_);
   if (xml == stored_) return;
   OdDgMaterialXAttribute x;

@@ -125,7 +125,7 @@ class OdDgMaterialTableRecord : public OdDgTableRecord {
  protected:
   void fields(OdDgFiler& f) override;
   void attachedDataLoaded() override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   MaterialColorValue surface(double factor) const;

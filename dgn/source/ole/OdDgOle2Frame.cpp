@@ -156,9 +156,9 @@ void OdDgOle2Frame::storeDocument() {
   storeDgnStoreData(*this, handler_->document, kStoreType, kStoreSubType);
 }
 
-void OdDgOle2Frame::prepareAttachedData() {
-  OdDgCellHeader::prepareAttachedData();
+void OdDgOle2Frame::prepareRecordOwn(OdDgFiler::Kind kind) {
   if (isDocumentChanged_) storeDocument();
+  OdDgCellHeader::prepareRecordOwn(kind);
 }
 
 // --- as an element

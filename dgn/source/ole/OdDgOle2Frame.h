@@ -67,7 +67,7 @@ class OdDgOle2Frame : public OdDgCellHeader {
   void fields(OdDgFiler& f) override;
   void scaleOwn(double factor) override;
   void onOwnerChanged(OdDgElement& owner) override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
   void attachedDataLoaded() override { handler_ = nullptr; }
 
  private:

@@ -119,13 +119,8 @@ void OdDgDisplayStyleTable::add(Record* record, bool checksName) {
   records_.push_back(enrol(record));
 }
 
-void OdDgDisplayStyleTable::prepareAttachedData() {
-  if (!peekXAttribute<OdDgExtendedElementTypeXAttribute>()) {
-    OdDgExtendedElementTypeXAttribute type;
-    type.setXAttributeId(1);
-    type.setElementHandlerId(OdDgExtendedElementTypeXAttribute::kDisplayStyles);
-    addXAttribute(&type);
-  }
+void OdDgDisplayStyleTable::prepareRecordOwn(OdDgFiler::Kind) {
+  odDgEnsureExtendedType(*this, OdDgExtendedElementTypeXAttribute::kDisplayStyles, 0);
   if (!isLoaded_) return;
 
   // What the records stand for is made anew, ahead of what belongs to none of them.
@@ -139,8 +134,7 @@ void OdDgDisplayStyleTable::prepareAttachedData() {
   for (OdDgElementId id : inOrder) {
     const auto record = id.open<Record>();
     if (!record) continue;
-    OdByteWriter unused;
-    record->writeToFiler(unused, OdDgFiler::kCopy);  // brings its XAttribute up to date
+    record->prepareRecord(OdDgFiler::kCopy);
     for (XAttributeSetEntry entry : record->xAttributes()->entries()) {
       entry.xAttributeId = record->getEntryId();
       entry.decoded = nullptr;

@@ -47,7 +47,7 @@ class OdDgDisplayStyleTableRecord : public OdDgElement {
 
  protected:
   void attachedDataLoaded() override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
   bool canUnloadWhenErased() const override { return false; }
 
  private:
@@ -90,7 +90,7 @@ class OdDgDisplayStyleTable : public OdDgElement {
  protected:
   void fields(OdDgFiler& f) override;
   void attachedDataLoaded() override { isLoaded_ = false; }
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   const std::vector<OdDgElementId>& records() const;

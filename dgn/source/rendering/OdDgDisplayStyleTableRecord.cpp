@@ -119,7 +119,7 @@ void Record::attachedDataLoaded() {
 }
 
 // A style that is as it was read keeps its bytes.
-void Record::prepareAttachedData() {
+void Record::prepareRecordOwn(OdDgFiler::Kind) {
   const OdString xml = writeXmlPropertyList(toList());
   const auto former = peekXAttribute<OdDgDisplayStyleExtXAttribute>();
   if (former && former->getXAttributeId() == entryId_ && xml == stored_) return;

@@ -214,12 +214,8 @@ void OdDgEnvironmentMapTable::attachedDataLoaded() {
   }
 }
 
-void OdDgEnvironmentMapTable::prepareAttachedData() {
-  if (peekXAttribute<OdDgExtendedElementTypeXAttribute>()) return;
-  OdDgExtendedElementTypeXAttribute type;
-  type.setXAttributeId(1);
-  type.setElementHandlerId(OdDgExtendedElementTypeXAttribute::kEnvironmentMaps);
-  addXAttribute(&type);
+void OdDgEnvironmentMapTable::prepareRecordOwn(OdDgFiler::Kind) {
+  odDgEnsureExtendedType(*this, OdDgExtendedElementTypeXAttribute::kEnvironmentMaps, 0);
 }
 
 void OdDgEnvironmentMapTable::fields(OdDgFiler& f) {

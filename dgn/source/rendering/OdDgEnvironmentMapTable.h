@@ -90,7 +90,7 @@ class OdDgEnvironmentMapTable : public OdDgElement {
  protected:
   void fields(OdDgFiler& f) override;
   void attachedDataLoaded() override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   struct Entry {

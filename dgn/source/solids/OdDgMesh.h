@@ -18,7 +18,7 @@ class OdDgMesh : public OdDgGraphicsElement {
  protected:
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
-  void prepareAttachedData() override { storeChanges(); }
+  void prepareRecordOwn(OdDgFiler::Kind kind) override { storeChanges(); }
   void onChildClosed(OdDgElement&) override { forget(); }
 
   // Between the components and what a kind keeps of them. Loading raises an error for damaged ones.

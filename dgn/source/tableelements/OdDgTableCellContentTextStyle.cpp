@@ -50,6 +50,29 @@ constexpr Style::Description kProperties[Style::kPropertyCount] = {
     {"backgroundBorderWeight", Style::kInteger, Own::kBackgroundWeight},
     {"backgroundBorderPadding", Style::kVector, Own::kBackgroundPadding}};
 
+using Text = OdDgTextExtendedProperties;
+
+// What is on or off in a text element.
+struct Switch {
+  Style::Property property;
+  bool (Text::*get)() const;
+  void (Text::*set)(bool);
+  bool followsValues = false;  // unless it is overridden itself
+};
+constexpr Switch kSwitches[] = {
+    {Style::kIsBackwards, &Text::getBackwardsFlag, &Text::setBackwardsFlag},
+    {Style::kIsUpsideDown, &Text::getUpsideDownFlag, &Text::setUpsideDownFlag},
+    {Style::kIsVertical, &Text::getVerticalFlag, &Text::setVerticalFlag},
+    {Style::kIsFullJustification, &Text::getFullJustificationFlag, &Text::setFullJustificationFlag},
+    {Style::kIsSuperScript, &Text::getSuperscriptFlag, &Text::setSuperscriptFlag},
+    {Style::kIsSubScript, &Text::getSubscriptFlag, &Text::setSubscriptFlag},
+    {Style::kIsBold, &Text::getBoldFlag, &Text::setBoldFlag},
+    {Style::kIsUnderlined, &Text::getUnderlineFlag, &Text::setUnderlineFlag},
+    {Style::kIsOverlined, &Text::getOverlineFlag, &Text::setOverlineFlag},
+    {Style::kShowBackground, &Text::getBackgroundFlag, &Text::setBackgroundFlag},
+    {Style::kHasColor, &Text::getColorFlag, &Text::setColorFlag, true},
+    {Style::kIsItalic, &Text::getSlantFlag, &Text::setSlantFlag, true}};
+
 struct Name {
   int value;
   const char* text;
@@ -200,11 +223,8 @@ Style::Values Style::valuesOf(const OdDgTextBase& e, double scale) {
     put(lineStyle, s.lineStyle);
     put(weight, s.lineWeight);
   };
-  put(kIsBackwards, e.getBackwardsFlag());
-  put(kIsUpsideDown, e.getUpsideDownFlag());
-  put(kIsVertical, e.getVerticalFlag());
+  for (const Switch& s : kSwitches) put(s.property, (e.*s.get)());
   put(kJustification, e.getJustification());
-  put(kIsFullJustification, e.getFullJustificationFlag());
   put(kLineSpacingType, e.getLineSpacingType());
   if (const auto node = OdDgTextNode::cast(&e))
     put(kLineSpacingValue,
@@ -216,22 +236,14 @@ Style::Values Style::valuesOf(const OdDgTextBase& e, double scale) {
   const double spacing = e.getCharacterSpacing(&spacingType);
   put(kCharacterSpacingType, std::max(spacingType, int(e.kAbsolute)));
   put(kCharacterSpacingValue, spacing / (spacingType == kFactorSpacing ? 1 : scale));
-  put(kIsSuperScript, e.getSuperscriptFlag());
-  put(kIsSubScript, e.getSubscriptFlag());
-  put(kHasColor, e.getColorFlag());
   put(kColor, e.getColorIndex());
   put(kFont, e.getFontEntryId());
   put(kBigFont, e.getBigFont());
-  put(kIsItalic, e.getSlantFlag());
-  put(kIsBold, e.getBoldFlag());
   put(kCustomSlantAngle, e.getSlant());
-  put(kIsUnderlined, e.getUnderlineFlag());
   put(kUnderlineOffset, e.getUnderlineOffset() / scale);
   putSymbology(e.getUnderlineStyle(), kUnderlineColor, kUnderlineLineStyle, kUnderlineWeight);
-  put(kIsOverlined, e.getOverlineFlag());
   put(kOverlineOffset, e.getOverlineOffset() / scale);
   putSymbology(e.getOverlineStyle(), kOverlineColor, kOverlineLineStyle, kOverlineWeight);
-  put(kShowBackground, e.getBackgroundFlag());
   putSymbology(e.getBackgroundBorder(), kBackgroundBorderColor, kBackgroundBorderLineStyle,
                kBackgroundBorderWeight);
   put(kBackgroundFillColor, e.getBackgroundFillColor());
@@ -307,6 +319,38 @@ void Style::fillContentFromTextElement(const OdDgText& text) {
 void Style::applyTo(OdDgTextBase& e, double scale) const {
   e.applyTextStyle(*odDgTableTextStyle(*e.database(), textStyleId), scale * styleUnit);
   const Values v = over(valuesOf(e, scale ? scale : 1));
+  const bool hadUnderlineStyle = e.getUnderlineStyleFlag();
+  const bool hadOverlineStyle = e.getOverlineStyleFlag();
+  applyLayout(e, v, scale);
+  applyLetters(e, v, scale);
+
+  // The switches come last: setting a value turns on what it belongs to.
+  for (const Switch& s : kSwitches) {
+    const bool on = v[s.property].x;
+    if (isOverridden(s.property) || (!s.followsValues && (e.*s.get)() != on)) (e.*s.set)(on);
+  }
+  if (e.getUnderlineStyleFlag() != hadUnderlineStyle) e.setUnderlineStyleFlag(hadUnderlineStyle);
+  if (e.getOverlineStyleFlag() != hadOverlineStyle) e.setOverlineStyleFlag(hadOverlineStyle);
+}
+
+void Style::applyLayout(OdDgTextBase& e, const Values& v, double scale) const {
+  const auto node = OdDgTextNode::cast(&e);
+  if (isOverridden(kJustification)) e.setJustification(asWord(v[kJustification].x));
+  if (isOverridden(kLineSpacingType)) e.setLineSpacingType(int(v[kLineSpacingType].x));
+  if (node && isOverridden(kLineSpacingValue))
+    node->setLineSpacing(v[kLineSpacingValue].x *
+                         (e.getLineSpacingType() == kFactorSpacing ? 1 : scale));
+  if (isOverridden(kTextHeight)) e.setHeightMultiplier(v[kTextHeight].x * scale);
+  // A text keeps its proportions, a node its width.
+  if (isOverridden(kWidthFactor) || (!node && isOverridden(kTextHeight)))
+    e.setLengthMultiplier(e.getHeightMultiplier() * v[kWidthFactor].x);
+  if (isOverridden(kCharacterSpacingType) || isOverridden(kCharacterSpacingValue)) {
+    const auto type = int(v[kCharacterSpacingType].x);
+    e.setCharacterSpacing(v[kCharacterSpacingValue].x * (type == kFactorSpacing ? 1 : scale), type);
+  }
+}
+
+void Style::applyLetters(OdDgTextBase& e, const Values& v, double scale) const {
   const auto any = [this](std::initializer_list<Property> properties) {
     return std::any_of(properties.begin(), properties.end(),
                        [this](Property p) { return isOverridden(p); });
@@ -319,34 +363,17 @@ void Style::applyTo(OdDgTextBase& e, double scale) const {
     s.lineWeight = word(weight);
     return s;
   };
-  const bool hadUnderlineStyle = e.getUnderlineStyleFlag();
-  const bool hadOverlineStyle = e.getOverlineStyleFlag();
-  const auto node = OdDgTextNode::cast(&e);
-
-  if (any({kJustification})) e.setJustification(word(kJustification));
-  if (any({kLineSpacingType})) e.setLineSpacingType(int(word(kLineSpacingType)));
-  if (node && any({kLineSpacingValue}))
-    node->setLineSpacing(v[kLineSpacingValue].x *
-                         (e.getLineSpacingType() == kFactorSpacing ? 1 : scale));
-  if (any({kTextHeight})) e.setHeightMultiplier(v[kTextHeight].x * scale);
-  // A text keeps its proportions, a node its width.
-  if (any({kWidthFactor}) || (!node && any({kTextHeight})))
-    e.setLengthMultiplier(e.getHeightMultiplier() * v[kWidthFactor].x);
-  if (any({kCharacterSpacingType, kCharacterSpacingValue})) {
-    const auto type = int(word(kCharacterSpacingType));
-    e.setCharacterSpacing(v[kCharacterSpacingValue].x * (type == kFactorSpacing ? 1 : scale), type);
-  }
-  if (any({kColor})) {
+  if (isOverridden(kColor)) {
     e.setColorFlag(true);
     e.setColorIndex(word(kColor));
   }
-  if (any({kFont})) e.setFontEntryId(word(kFont));
-  if (any({kBigFont})) e.setBigFont(word(kBigFont));
-  if (any({kCustomSlantAngle})) e.setSlant(v[kCustomSlantAngle].x);
-  if (any({kUnderlineOffset})) e.setUnderlineOffset(v[kUnderlineOffset].x * scale);
+  if (isOverridden(kFont)) e.setFontEntryId(word(kFont));
+  if (isOverridden(kBigFont)) e.setBigFont(word(kBigFont));
+  if (isOverridden(kCustomSlantAngle)) e.setSlant(v[kCustomSlantAngle].x);
+  if (isOverridden(kUnderlineOffset)) e.setUnderlineOffset(v[kUnderlineOffset].x * scale);
   if (any({kUnderlineColor, kUnderlineLineStyle, kUnderlineWeight}))
     e.setUnderlineStyle(symbology(kUnderlineColor, kUnderlineLineStyle, kUnderlineWeight));
-  if (any({kOverlineOffset})) e.setOverlineOffset(v[kOverlineOffset].x * scale);
+  if (isOverridden(kOverlineOffset)) e.setOverlineOffset(v[kOverlineOffset].x * scale);
   if (any({kOverlineColor, kOverlineLineStyle, kOverlineWeight}))
     e.setOverlineStyle(symbology(kOverlineColor, kOverlineLineStyle, kOverlineWeight));
   if (any({kBackgroundBorderColor, kBackgroundBorderLineStyle, kBackgroundBorderWeight,
@@ -356,27 +383,6 @@ void Style::applyTo(OdDgTextBase& e, double scale) const {
         symbology(kBackgroundBorderColor, kBackgroundBorderLineStyle, kBackgroundBorderWeight),
         word(kBackgroundFillColor), {padding.x * scale, padding.y * scale});
   }
-
-  // The switches come last: setting a value turns on what it belongs to.
-  const Values now = valuesOf(e, 1);
-  const auto turn = [&](Property p, void (OdDgTextExtendedProperties::*set)(bool)) {
-    if (isOverridden(p) || now[p].x != v[p].x) (e.*set)(v[p].x);
-  };
-  using Text = OdDgTextExtendedProperties;
-  turn(kIsBackwards, &Text::setBackwardsFlag);
-  turn(kIsUpsideDown, &Text::setUpsideDownFlag);
-  turn(kIsVertical, &Text::setVerticalFlag);
-  turn(kIsFullJustification, &Text::setFullJustificationFlag);
-  turn(kIsSuperScript, &Text::setSuperscriptFlag);
-  turn(kIsSubScript, &Text::setSubscriptFlag);
-  turn(kIsBold, &Text::setBoldFlag);
-  turn(kIsUnderlined, &Text::setUnderlineFlag);
-  turn(kIsOverlined, &Text::setOverlineFlag);
-  turn(kShowBackground, &Text::setBackgroundFlag);
-  if (any({kHasColor})) turn(kHasColor, &Text::setColorFlag);
-  if (any({kIsItalic})) turn(kIsItalic, &Text::setSlantFlag);
-  if (e.getUnderlineStyleFlag() != hadUnderlineStyle) e.setUnderlineStyleFlag(hadUnderlineStyle);
-  if (e.getOverlineStyleFlag() != hadOverlineStyle) e.setOverlineStyleFlag(hadOverlineStyle);
 }
 
 void Style::applyToTextElement(OdDgText& text, double scale) const {

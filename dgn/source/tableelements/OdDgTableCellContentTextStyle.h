@@ -133,6 +133,8 @@ class OdDgTableCellContentTextStyleAndOverrides {
   Values over(Values usual) const;
   void fillFrom(const OdDgTextBase& e, double scale, double letterScale);
   void applyTo(OdDgTextBase& e, double scale) const;
+  void applyLayout(OdDgTextBase& e, const Values& v, double scale) const;
+  void applyLetters(OdDgTextBase& e, const Values& v, double scale) const;
 
   std::bitset<kPropertyCount> overrides_;
   Values values_;

@@ -415,7 +415,7 @@ void OdDgTableElement::writeToXAttributes() {
   storeRecords(database());
 }
 
-void OdDgTableElement::prepareAttachedData() {
+void OdDgTableElement::prepareRecordOwn(OdDgFiler::Kind) {
   takeUnitOfItsPlace();
   if (isModified() || !findXAttribute<OdDgExtendedElementTypeXAttribute>())
     storeRecords(database());

@@ -201,7 +201,7 @@ class OdDgTableElement : public OdDgGraphicsElement {
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   friend class OdDgTableBuilder;

@@ -143,10 +143,7 @@ OdSmartPtr<OdDgTablePrototypeElement> createPrivateTableSchema(OdDgDatabase& dat
                        .open<OdDgTablePrototypeElement>(kOdDgForWrite);
   if (!prototype) {
     prototype = OdDgTablePrototypeElement::createObject();
-    OdDgExtendedElementTypeXAttribute type;
-    type.setXAttributeId(1);
-    type.setElementHandlerId(OdDgTablePrototypeElement::kExtendedType);
-    prototype->addXAttribute(&type);
+    odDgEnsureExtendedType(*prototype, OdDgTablePrototypeElement::kExtendedType, 0);
     const auto description = OdDgTablePrototypeDescriptionSchema::createObject();
     description->setPrototypeIndex(table->getFreeSchemaIndex());
     prototype->addRecord(description);

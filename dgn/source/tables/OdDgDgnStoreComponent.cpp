@@ -29,12 +29,15 @@ void OdDgDgnStoreComponent::setFromStream(OdStreamBuf& stream) {
   totalSize_ = firstPieceSize_ = getDataSize();
 }
 
+void OdDgDgnStoreComponent::prepareRecordOwn(OdDgFiler::Kind) {
+  (pieceIndex_ ? pieceSize_ : firstPieceSize_) = getDataSize();
+  if (!pieceIndex_ && !checksum_) checksum_ = dgnStoreChecksum(data_.data(), data_.size());
+}
+
 void OdDgDgnStoreComponent::fields(OdDgFiler& f) {
-  if (!f.reading()) (pieceIndex_ ? pieceSize_ : firstPieceSize_) = getDataSize();
   f.u32(pieceSize_);
   f.u32(pieceIndex_);
   if (!pieceIndex_) {
-    if (!f.reading() && !checksum_) checksum_ = dgnStoreChecksum(data_.data(), data_.size());
     f.u32(typeTag_);
     f.u32(subTypeTag_);
     f.u32(checksum_);

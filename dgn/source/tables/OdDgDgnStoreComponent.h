@@ -25,6 +25,7 @@ class OdDgDgnStoreComponent : public OdDgElement {
 
  protected:
   void fields(OdDgFiler& f) override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   uint32_t pieceSize_ = 0, pieceIndex_ = 0;

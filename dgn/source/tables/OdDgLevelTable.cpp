@@ -44,23 +44,23 @@ OdString colorText(const OdDgDatabase* database, uint32_t index) {
 
 }  // namespace
 
+void OdDgLevelTableRecord::Symbology::updateExtendedColor(const OdDgDatabase* database) {
+  if (color < 256 && extendedColor > 255) extendedColor = color;
+  if (color < 256 || color >= kDgByCell || isExtended() || !isValidColorIndex(database, color))
+    return;
+  const OdCmColor c = getColorByIndex(database, color);
+  extendedColor =
+      (color & 0xFFFFFF00) +
+      uint32_t(nearestColorIndex(getColorPalette(database).data(), c.red(), c.green(), c.blue()));
+}
+
 void OdDgLevelTableRecord::Symbology::fields(OdDgFiler& f) {
-  SymbologyRecord written = *this;
-  if (!f.reading() && color < 256 && extendedColor > 255) extendedColor = color;
-  if (!f.reading() && color > 255 && color < kDgByCell) {
-    const uint32_t entry = color & 0xFFFFFF00;
-    const bool isUnchanged = (extendedColor & 0xFFFFFF00) == entry;
-    if (!isUnchanged && isValidColorIndex(f.database(), color)) {
-      const OdCmColor c = getColorByIndex(f.database(), color);
-      extendedColor = entry + uint32_t(nearestColorIndex(getColorPalette(f.database()).data(),
-                                                         c.red(), c.green(), c.blue()));
-    }
-    if ((extendedColor & 0xFFFFFF00) == entry) written.color = extendedColor & 0xFF;
-  }
-  f.symbology(written);
+  SymbologyRecord stored = *this;
+  if (isExtended()) stored.color = extendedColor & 0xFF;
+  f.symbology(stored);
   f.u32(extendedColor);
   if (!f.reading()) return;
-  static_cast<SymbologyRecord&>(*this) = written;
+  static_cast<SymbologyRecord&>(*this) = stored;
   if (extendedColor != color && color == (extendedColor & 0xFF)) color = extendedColor & 0xFFFFFF00;
 }
 
@@ -125,7 +125,9 @@ bool OdDgLevelTableRecord::isOfReference() const {
   return table && table->hasReferenceAttachment();
 }
 
-void OdDgLevelTableRecord::prepareAttachedData() {
+void OdDgLevelTableRecord::prepareRecordOwn(OdDgFiler::Kind) {
+  element_.updateExtendedColor(database());
+  override_.updateExtendedColor(database());
   if (isOfReference()) return;
   auto keep = [this](uint32_t id, const OdString& text) {
     if (getStringLinkage(id) != text) setStringLinkage(id, text);

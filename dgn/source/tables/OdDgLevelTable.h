@@ -91,7 +91,7 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
 
  protected:
   void fields(OdDgFiler& f) override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   bool isOfReference() const;
@@ -109,6 +109,10 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   // A colour beyond the palette is written as the nearest index of it, and beside that in full.
   struct Symbology : SymbologyRecord {
     uint32_t extendedColor = 0;
+    bool isExtended() const {
+      return color > 255 && color < kDgByCell && (color ^ extendedColor) < 256;
+    }
+    void updateExtendedColor(const OdDgDatabase* database);
     void fields(OdDgFiler& f);
   };
   OdCmColor colorOf(const SymbologyRecord& s) const;

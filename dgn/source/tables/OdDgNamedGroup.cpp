@@ -115,8 +115,8 @@ static void removeMembers(OdDgNamedGroupHeader& group) {
   }
 }
 
-void OdDgNamedGroupHeader::prepareForFile() {
-  if (!std::exchange(areMembersChanged_, false)) return;
+void OdDgNamedGroupHeader::prepareRecordOwn(OdDgFiler::Kind kind) {
+  if (kind != OdDgFiler::kFile || !std::exchange(areMembersChanged_, false)) return;
   removeMembers(*this);
   OdDgDepLinkageElementIdV own;
   OdDgDepLinkageFarElementIdV far;

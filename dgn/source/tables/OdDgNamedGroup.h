@@ -58,7 +58,7 @@ class OdDgNamedGroupHeader : public OdDgElement {
 
  protected:
   void fields(OdDgFiler& f) override;
-  void prepareForFile() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   using Members = std::vector<OdDgNamedGroupItem>;

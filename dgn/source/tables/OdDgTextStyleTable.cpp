@@ -5,12 +5,47 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/linkages/TextExtendedPropertiesData.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "kit/graphics/OdGiTextStyle.h"
 #include "kit/graphics/OdGiViewTraits.h"
 
 ODRX_DEFINE(OdDgTextStyleTableRecord)
 ODRX_DEFINE(OdDgTextStyleTable)
+
+void TextStyleData::applyTo(TextExtendedPropertiesData& text) const {
+  using Text = TextExtendedPropertiesData;
+  const bool hasFixedWidth = textFlags & kFixedWidthSpacing;
+  text.set(Text::kAbsoluteSpacing, false);
+  text.set(Text::kFixedWidthSpacing, hasFixedWidth);
+  text.set(Text::kSpacingFactor, !hasFixedWidth && textFlags & kSpacingIsFactor);
+  text.set(Text::kOffset, true);
+  text.set(Text::kFullJustification, textFlags & kFullJustification);
+  text.set(Text::kSlanted, textFlags & kItalic);
+  text.set(Text::kBold, textFlags & kBold);
+  text.set(Text::kSubscript, textFlags & kSubscript);
+  text.set(Text::kSuperscript, textFlags & kSuperscript);
+  text.set(Text::kColor, textFlags & kColorFlag);
+  text.set(Text::kBackground, textFlags & kBackground);
+  text.set(Text::kUnderline, textFlags & kUnderline);
+  text.set(Text::kUnderlineStyle, textFlags & kUnderlineSymbology);
+  text.set(Text::kOverline, textFlags & kOverline);
+  text.set(Text::kOverlineStyle, textFlags & kOverlineSymbology);
+  text.set(Text::kVertical, textDirection & kVertical);
+  text.set(Text::kBackwards, textDirection & kBackwards);
+  text.set(Text::kUpsideDown, textDirection & kUpsideDown);
+  text.characterSpacing = characterSpacing;
+  text.slant = slant;
+  text.offset = textOffset;
+  text.backgroundBorder = backgroundBorder;
+  text.backgroundFillColor = backgroundFillColor;
+  text.backgroundPaddingX = backgroundBorderPadding.x;
+  text.backgroundPaddingY = backgroundBorderPadding.y;
+  text.underlineOffset = underlineOffset;
+  text.overlineOffset = overlineOffset;
+  text.underline = underline;
+  text.overline = overline;
+}
 
 void OdDgTextStyleTableRecord::fields(OdDgFiler& f) {
   f.u32(entryId_);

@@ -4,6 +4,8 @@
 
 #include "dgn/source/io/OdDgFiler.h"
 
+struct TextExtendedPropertiesData;
+
 struct TextStyleData {
   enum TextFlag : uint32_t {
     kUnderline = 0x1,
@@ -50,6 +52,8 @@ struct TextStyleData {
     if (lineSpacingType() != 3) lineSpacing *= factor;
     if (!(textFlags & kSpacingIsFactor)) characterSpacing *= factor;
   }
+
+  void applyTo(TextExtendedPropertiesData& text) const;  // all but its fonts and its colour
 
   void fields(OdDgFiler& f) {
     f.u32(fontEntryId);

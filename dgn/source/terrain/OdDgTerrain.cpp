@@ -12,6 +12,7 @@
 #include "dgn/source/text/OdDgTextStyleUnit.h"
 #include "dgn/source/xattributes/OdDgTerrainXAttributes.h"
 #include "dgn/source/xattributes/OdDgTextStyleDataXAttribute.h"
+#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 ODRX_DEFINE(OdDgTerrain)
 
@@ -210,7 +211,7 @@ void OdDgTerrain::storeTextStyles() {
   store(getOptions<OdDgTerrainOptionsHighPoints>());
 }
 
-void OdDgTerrain::prepareAttachedData() {
+void OdDgTerrain::prepareRecordOwn(OdDgFiler::Kind) {
   const Snapshot now = snapshot();
   // Those of files say more than we know, so they stay when the terrain is only moved.
   const bool hasNewSettings = now.settings != stored_.settings;

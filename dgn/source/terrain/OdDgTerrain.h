@@ -46,7 +46,7 @@ class OdDgTerrain : public OdDgGraphicsElement {
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
   void attachedDataLoaded() override;
-  void prepareAttachedData() override;
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   std::vector<OdDgXAttributePtr> makeXAttributes() const;

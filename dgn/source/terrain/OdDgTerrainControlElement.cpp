@@ -28,11 +28,6 @@ void change(OdDgElement& element, Change change) {
 
 }  // namespace
 
-void odDgEnsureExtendedType(OdDgElement& element, uint32_t type) {
-  if (element.getXAttributes(OdDgExtendedElementTypeXAttribute::kHandlerId).empty())
-    element.addXAttribute(odNew<OdDgExtendedElementTypeXAttribute>(type));
-}
-
 void Control::warn(const char* what) const {
   const OdString terrain = name_.isEmpty() ? OdString("A terrain") : "The terrain \"" + name_ + '"';
   if (database()) database()->getHostAppServices().warning(terrain + ' ' + what);
@@ -239,8 +234,7 @@ void Control::fields(OdDgFiler& f) {
   f.rest(record_);
 }
 
-void Control::prepareAttachedData() {
-  const bool isForFile = std::exchange(isForFile_, false);
+void Control::prepareRecordOwn(OdDgFiler::Kind kind) {
   if (!changed_) return;
   if (changed_ & kName)
     change<OdDgTerrainStringXAttribute>(*this, [this](auto& x) { x.setString(name_); });
@@ -251,7 +245,7 @@ void Control::prepareAttachedData() {
   OdDgTerrainSurface surface = surface_;
   OdDgVertexIndices boundary = getBoundary();
   if (changed_ & kVertices) {
-    if (isForFile) {
+    if (kind == OdDgFiler::kFile) {
       surface.cleanUp();
       boundary = surface.boundary();
     }

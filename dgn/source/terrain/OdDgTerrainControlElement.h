@@ -66,8 +66,7 @@ class OdDgTerrainControlElement : public OdDgElement {
  protected:
   void fields(OdDgFiler& f) override;
   void attachedDataLoaded() override;
-  void prepareAttachedData() override;
-  void prepareForFile() override { isForFile_ = true; }
+  void prepareRecordOwn(OdDgFiler::Kind kind) override;
 
  private:
   friend class OdDgTerrain;
@@ -93,7 +92,6 @@ class OdDgTerrainControlElement : public OdDgElement {
   // The parts that the XAttributes don't hold yet. Those of the surface stay: what goes into a file
   // isn't what goes into a copy.
   uint32_t changed_ = UINT32_MAX;
-  bool isForFile_ = false;
 
   mutable OdDgElementId terrain_;
   mutable struct Derived {
@@ -105,6 +103,3 @@ class OdDgTerrainControlElement : public OdDgElement {
   mutable OdDgTerrainContours majorContours_, minorContours_;
 };
 using OdDgTerrainControlElementPtr = OdSmartPtr<OdDgTerrainControlElement>;
-
-// Tells other programs what an element of an extended type is, unless it says so already.
-void odDgEnsureExtendedType(OdDgElement& element, uint32_t type);

@@ -176,69 +176,27 @@ void OdDgTextBase::applyTextStyle(const OdDgTextStyleTableRecord& style, double 
 }
 
 void OdDgTextBase::takeSettings(const TextStyleData& s) {
-  using Style = TextStyleData;
-  const auto flag = [&s](uint32_t f) { return bool(s.textFlags & f); };
   setFontEntryId(s.fontEntryId);
   setJustification(s.justification);
   setLengthMultiplier(s.width);
   setHeightMultiplier(s.height);
-  setCharacterSpacing(s.characterSpacing, flag(Style::kFixedWidthSpacing) ? kFixedWidth
-                                          : flag(Style::kSpacingIsFactor) ? kFactor
-                                                                          : kNormalSpacing);
-  setSlant(s.slant);
-  setOffset(s.textOffset);
   setBigFont(s.bigFontEntryId);
-  setBackground(s.backgroundBorder, s.backgroundFillColor, s.backgroundBorderPadding);
-  setUnderlineOffset(s.underlineOffset);
-  setOverlineOffset(s.overlineOffset);
-  setUnderlineStyle(s.underline);
-  setOverlineStyle(s.overline);
-  if (flag(Style::kColorFlag)) setColorIndex(s.color);
+  if (s.textFlags & s.kColorFlag) setColorIndex(s.color);
+  s.applyTo(editExtendedProperties());
 
-  setFullJustificationFlag(flag(Style::kFullJustification));
-  setSlantFlag(flag(Style::kItalic));
-  setBackgroundFlag(flag(Style::kBackground));
-  setUnderlineFlag(flag(Style::kUnderline));
-  setUnderlineStyleFlag(flag(Style::kUnderlineSymbology));
-  setOverlineFlag(flag(Style::kOverline));
-  setOverlineStyleFlag(flag(Style::kOverlineSymbology));
-  setColorFlag(flag(Style::kColorFlag));
-  setSubscriptFlag(flag(Style::kSubscript));
-  setSuperscriptFlag(flag(Style::kSuperscript));
-  setBoldFlag(flag(Style::kBold));
-  setVerticalFlag(s.textDirection & Style::kVertical);
-  setBackwardsFlag(s.textDirection & Style::kBackwards);
-  setUpsideDownFlag(s.textDirection & Style::kUpsideDown);
-
-  // From here on these follow the style. The size stays the element's own.
-  using Flags = OdDgTextStyleOverrideFlags;
-  for (Flags::Property property : {Flags::kFont,
-                                   Flags::kBigFont,
-                                   Flags::kSlant,
-                                   Flags::kCharacterSpacing,
-                                   Flags::kUnderlineOffset,
-                                   Flags::kOverlineOffset,
-                                   Flags::kJustification,
-                                   Flags::kUnderline,
-                                   Flags::kOverline,
-                                   Flags::kFixedWidthSpacing,
-                                   Flags::kBackground,
-                                   Flags::kBackgroundLineStyle,
-                                   Flags::kBackgroundWeight,
-                                   Flags::kBackgroundBorderColor,
-                                   Flags::kBackgroundFillColor,
-                                   Flags::kBackgroundPadding,
-                                   Flags::kUnderlineStyle,
-                                   Flags::kUnderlineWeight,
-                                   Flags::kUnderlineColor,
-                                   Flags::kOverlineStyle,
-                                   Flags::kOverlineWeight,
-                                   Flags::kOverlineColor,
-                                   Flags::kOffset,
-                                   Flags::kColor,
-                                   Flags::kFullJustification,
-                                   Flags::kSpacingFactor})
+  // From here on most of it follows the style. The size stays the element's own.
+  using Own = OdDgTextStyleOverrideFlags;
+  for (int property = Own::kFixedWidthSpacing; property <= Own::kOffset; ++property)
     setOverride(property, false);
+  for (int property :
+       {Own::kFont, Own::kBigFont, Own::kSlant, Own::kCharacterSpacing, Own::kUnderlineOffset,
+        Own::kOverlineOffset, Own::kJustification, Own::kUnderline, Own::kOverline, Own::kColor,
+        Own::kFullJustification, Own::kSpacingFactor})
+    setOverride(property, false);
+  for (int property : {Own::kBold, Own::kSuperscript, Own::kSubscript, Own::kColorFlag,
+                       Own::kBackwards, Own::kUpsideDown})
+    setOverride(property, true);
+  if (std::fabs(s.slant) > kGeTol) setSlantFlagOverride(true);
 }
 
 OdGiTextStyle OdDgTextBase::getGiTextStyle() const { return getGiTextStyle(getVerticalFlag()); }

@@ -77,7 +77,7 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
   void scaleOwn(double factor) override;
   bool getElementNormal(OdGeVector3d& normal) const override;
   void attachedDataLoaded() override { properties_.load(linkages()); }
-  void prepareAttachedData() override { properties_.save(editLinkages()); }
+  void prepareRecordOwn(OdDgFiler::Kind kind) override { properties_.save(editLinkages()); }
 
   virtual bool acceptsMultiplier(double value) const { return true; }
   virtual void scaleLengths(double along, double across);

@@ -34,11 +34,6 @@ constexpr char kNamespace[] = "BentleyDesignLinksPersistence.01.00";
 
 // --- reading
 
-int numberOf(const List& list, const char* name) {
-  const OdDgXmlProperty* const property = list.findProperty(name);
-  return property ? property->getIntValue() : 0;
-}
-
 // What stands in the first element of a name, as it is written there.
 OdString contentOf(const OdString& xml, const OdString& name) {
   const int tag = xml.indexOf('<' + name);
@@ -55,14 +50,6 @@ OdString markupOf(const OdDgXmlProperty& element) {
 }
 
 // --- writing
-
-void addText(List& to, const char* name, const OdString& text) {
-  to.items.emplace_back(name, text, true);
-}
-
-void addNumber(List& to, const char* name, int32_t number) {
-  addText(to, name, OdString::number(number));
-}
 
 List handlerDataOf(const Node& node) {
   List data("HandlerData");
@@ -125,7 +112,7 @@ bool OdDgDgnLinkNodeXAttribute::setXmlString(const OdString& xml) {
       unknown->setHandlerData(contentOf(markupOf(*target), "HandlerData"));
   }
   node_->readTarget(document.getList("HandlerData").getList(kind->element));
-  parentId_ = uint32_t(numberOf(data, "ParentAttrID"));
+  parentId_ = uint32_t(data.findProperty("ParentAttrID")->getIntValue());
   childIds_.clear();
   for (const OdDgXmlProperty& child : data.getList("ChildList").items)
     if (child.getName() == "AttrID") addChildId(uint32_t(child.getIntValue()));
@@ -139,17 +126,19 @@ void OdDgDgnLinkNodeXAttribute::readData(OdByteReader payload, OdDgDatabase* dat
 
 OdDgXmlPropertyList OdDgDgnLinkNodeXAttribute::describe() const {
   const auto* const unknown = dynamic_cast<const OdDgUnknownLinkNode*>(node_.get());
+  const auto number = [](uint32_t id) { return OdString::number(int32_t(id)); };
   List data("NodeData");
-  addText(data, "Name", node_->getName());
-  addText(data, "NodeType", isBranch() ? "Branch" : "Leaf");
-  addText(data, "Handler", unknown ? unknown->getHandlerName() : kKinds[node_->getType()].handler);
-  addNumber(data, "ParentAttrID", int32_t(parentId_));
+  data.items = {
+      {"Name", node_->getName(), true},
+      {"NodeType", isBranch() ? "Branch" : "Leaf", true},
+      {"Handler", unknown ? unknown->getHandlerName() : kKinds[node_->getType()].handler, true},
+      {"ParentAttrID", number(parentId_), true}};
   if (isBranch()) {
     List children("ChildList");
-    for (uint32_t id : childIds_) addNumber(children, "AttrID", int32_t(id));
+    for (uint32_t id : childIds_) children.items.emplace_back("AttrID", number(id), true);
     data.items.emplace_back(children);
   } else {
-    addText(data, "ValidFlag", node_->isValid() ? "true" : "false");
+    data.items.emplace_back("ValidFlag", node_->isValid() ? "true" : "false", true);
   }
   List document("DgnLinkNode");
   document.items.emplace_back(data);

@@ -4,6 +4,7 @@
 
 #include "dgn/source/OdDgLimits.h"
 #include "dgn/source/db/OdDgCmColor.h"
+#include "dgn/source/elements/OdDgAttachedData.h"
 #include "dgn/source/io/DgZlib.h"
 
 ODRX_DEFINE(OdDgZippedXAttribute)
@@ -21,6 +22,14 @@ ODRX_DEFINE(OdDgTextFieldXAttribute)
 ODRX_DEFINE(OdDgItemLibNameXAttribute)
 ODRX_DEFINE(OdDgItemLibVersionXAttribute)
 ODRX_DEFINE(OdDgItemLibProviderXAttribute)
+
+bool odDgEnsureExtendedType(OdDgAttachedData& element, uint32_t type, uint32_t data) {
+  if (element.peekXAttribute<OdDgExtendedElementTypeXAttribute>()) return false;
+  OdDgExtendedElementTypeXAttribute x(type);
+  x.setElementHandlerData(data);
+  element.addXAttribute(&x);
+  return true;
+}
 
 namespace {
 

@@ -6,6 +6,8 @@
 #include "dgn/source/xattributes/OdDgXmlPropertyList.h"
 #include "kit/graphics/OdCmColor.h"
 
+class OdDgAttachedData;
+
 // The fields of a kind lie in the unpacked bytes, which stay as they were read until a field
 // changes.
 class OdDgZippedXAttribute : public OdDgXAttribute {
@@ -85,6 +87,9 @@ class OdDgExtendedElementTypeXAttribute : public OdDgXAttribute {
  private:
   uint32_t type_ = 0, data_ = 0;
 };
+
+// Gives one to an element that has none, and answers whether that was so.
+bool odDgEnsureExtendedType(OdDgAttachedData& element, uint32_t type, uint32_t data = UINT32_MAX);
 
 struct OdDgXmlColorEntry {
   OdString book, name;

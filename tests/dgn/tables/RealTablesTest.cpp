@@ -37,7 +37,7 @@ TEST_F(RealTables, EveryRecordIsWrittenAsItWasRead) {
       OdDgFiler f(record);
       header.fields(f);
       if (header.type == 96) tableKind = header.levelEntryId;
-      const OdDgElementPtr element = readElementRecord(record, database, {}, tableKind);
+      const OdDgElementPtr element = readElementRecord(record, database, tableKind);
       SCOPED_TRACE(qPrintable(element->isA()->name()));
       OdByteWriter out;
       element->writeToFiler(out, OdDgFiler::kUndo);

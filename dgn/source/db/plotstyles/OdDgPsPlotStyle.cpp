@@ -81,110 +81,117 @@ bool matchLevelPattern(const OdString& pattern, const OdString& name) {
 
 namespace {
 
-// Of the palette, as it is drawn; none for a colour beyond it.
-std::optional<uint32_t> drawnColor(const OdGiContextForDgDatabase& context, uint32_t index,
-                                   const OdDgLevelTableRecord* level, bool useLevelSymbology) {
-  OdCmColor color;
-  if (!context.resolveColor(index, color, level, useLevelSymbology)) return index;
-  if (color.method() != OdCmColor::kByDgnIndex) return {};
-  return color.value() & 0xFFFF;
-}
+using namespace OdDgType;
+
+// What can be asked about an element, as it is drawn. No value where its kind has none.
+struct Shown {
+  const OdDgElement& element;
+  const OdDgGraphicsElementPtr graphics;  // null for a reference
+  const OdGiContextForDgDatabase& context;
+  const bool byLevel;
+  const OdDgLevelTableRecordPtr level =
+      graphics ? graphics->getLevelId().open<OdDgLevelTableRecord>() : nullptr;
+
+  std::optional<int> type() const { return element.getElementType(); }
+  bool isOneOf(std::initializer_list<int> types) const {
+    return graphics && odDgIsOneOf(*type(), types);
+  }
+
+  std::optional<int> elementClass() const {
+    return graphics ? std::optional(graphics->getElementClass()) : std::nullopt;
+  }
+
+  std::optional<OdString> levelName() const {
+    if (!graphics) return {};
+    const bool hasUsual = !level && type() == kCell && element.database();
+    const auto named =
+        hasUsual ? element.database()->getLevelTable()->openRecord(kDgDefaultLevel) : level;
+    return named ? named->getName() : OdString();
+  }
+
+  // Of the palette; none for a colour beyond it.
+  std::optional<uint32_t> drawnColor(uint32_t index) const {
+    OdCmColor color;
+    if (!context.resolveColor(index, color, level, byLevel)) return index;
+    if (color.method() != OdCmColor::kByDgnIndex) return {};
+    return color.value() & 0xFFFF;
+  }
+  std::optional<uint32_t> color() const {
+    return graphics ? drawnColor(graphics->getColorIndex()) : std::nullopt;
+  }
+  std::optional<uint32_t> fillColor() const {
+    const auto fill = isOneOf({kCell, kShape, kComplexShape, kEllipse, kBSplineCurve})
+                          ? graphics->findLinkage<OdDgFillColorLinkage>()
+                          : nullptr;
+    return fill ? drawnColor(fill->color) : 0;
+  }
+
+  bool hasLines() const {
+    return isOneOf({kCell, kLine, kLineString, kShape, kCurve, kComplexString, kComplexShape,
+                    kEllipse, kArc, kBSplineCurve, kDimension, kSharedCellReference});
+  }
+  std::optional<OdString> lineStyleName() const {
+    uint32_t style = 0;
+    if (!hasLines() || !element.database() ||
+        !context.resolveLineStyle(graphics->getLineStyleEntryId(), style, level, byLevel))
+      return {};
+    const auto record = element.database()->getLineStyleId(style).open<OdDgTableRecord>();
+    return record ? std::optional(record->getName()) : std::nullopt;
+  }
+  std::optional<uint32_t> weight() const {
+    uint32_t drawn = 0;
+    if (!hasLines() && !isOneOf({kSurface, kSolid, kCone, kBSplineSurface, kMultiline, kMesh}))
+      return {};
+    if (!context.resolveLineWeight(graphics->getLineWeight(), drawn, level, true, byLevel))
+      return {};
+    return lineWeightToDgnWeight(dgnWeightToLineWeight(drawn));
+  }
+};
 
 }  // namespace
 
 bool OdDgPsPlotStyle::matchCriteria(const OdDgElement& e, const OdGiContextForDgDatabase& context,
                                     const OdDgPsSelectionCriteria& c) const {
-  // None of the values that are asked for may be missing, and at least one must be asked for.
-  bool asked = false;
-  const auto fits = [&asked](const auto& wanted, const auto& valueOf) {
-    if (wanted.empty()) return true;
-    asked = true;
-    const auto value = valueOf();
-    return value && wanted.count(*value);
-  };
-  const int type = e.getElementType();
-  const auto isOneOf = [type](std::initializer_list<int> types) {
-    return std::find(types.begin(), types.end(), type) != types.end();
-  };
-  if (c.inactive || !fits(c.elementTypes, [&] { return std::optional(type); })) return false;
   const auto attachment = OdDgReferenceAttachmentHeader::cast(&e);
   const auto graphics = attachment ? OdDgGraphicsElementPtr() : OdDgGraphicsElement::cast(&e);
-  if (!graphics && (!attachment || c.modelNumbers.empty())) return false;
+  if (c.inactive || (!graphics && (!attachment || c.modelNumbers.empty()))) return false;
+  const Shown shown{e, graphics, context, settings_.levelSymbologyMode == 1};
 
-  const auto level = graphics ? graphics->getLevelId().open<OdDgLevelTableRecord>() : nullptr;
-  const bool byLevel = settings_.levelSymbologyMode == 1;
-  if (graphics) {
-    const OdDgGraphicsElement& g = *graphics;
-    OdString levelName = level ? level->getName() : OdString();
-    if (!level && type == OdDgType::kCell && e.database())
-      if (const auto usual = e.database()->getLevelTable()->openRecord(kDgDefaultLevel))
-        levelName = usual->getName();
-    if (!c.levelNamePattern.isEmpty()) {
-      asked = true;
-      if (!level || levelName.isEmpty() || !matchLevelPattern(c.levelNamePattern, levelName))
-        return false;
-    }
-    const auto styleName = [&]() -> std::optional<OdString> {
-      uint32_t style = 0;
-      if (!e.database() ||
-          !isOneOf({OdDgType::kCell, OdDgType::kLine, OdDgType::kLineString, OdDgType::kShape,
-                    OdDgType::kCurve, OdDgType::kComplexString, OdDgType::kComplexShape,
-                    OdDgType::kEllipse, OdDgType::kArc, OdDgType::kBSplineCurve,
-                    OdDgType::kDimension, OdDgType::kSharedCellReference}) ||
-          !context.resolveLineStyle(g.getLineStyleEntryId(), style, level, byLevel))
-        return {};
-      const auto record = e.database()->getLineStyleId(style).open<OdDgTableRecord>();
-      return record ? std::optional(record->getName()) : std::nullopt;
-    };
-    const auto weight = [&]() -> std::optional<uint32_t> {
-      uint32_t w = 0;
-      if (!isOneOf({OdDgType::kCell, OdDgType::kLine, OdDgType::kLineString, OdDgType::kShape,
-                    OdDgType::kCurve, OdDgType::kComplexString, OdDgType::kComplexShape,
-                    OdDgType::kEllipse, OdDgType::kArc, OdDgType::kSurface, OdDgType::kSolid,
-                    OdDgType::kCone, OdDgType::kBSplineSurface, OdDgType::kBSplineCurve,
-                    OdDgType::kDimension, OdDgType::kSharedCellReference, OdDgType::kMultiline,
-                    OdDgType::kMesh}) ||
-          !context.resolveLineWeight(g.getLineWeight(), w, level, true, byLevel))
-        return {};
-      return lineWeightToDgnWeight(dgnWeightToLineWeight(w));
-    };
-    if (!fits(c.levelNames, [&] { return std::optional(levelName); }) ||
-        !fits(c.colors, [&] { return drawnColor(context, g.getColorIndex(), level, byLevel); }) ||
-        !fits(c.elementClasses, [&] { return std::optional(g.getElementClass()); }) ||
-        !fits(c.lineStyleNames, styleName) || !fits(c.weights, weight))
-      return false;
-  } else if (!c.levelNamePattern.isEmpty() || !c.levelNames.empty() || !c.colors.empty() ||
-             !c.elementClasses.empty() || !c.lineStyleNames.empty() || !c.weights.empty()) {
-    return false;
-  }
-  const auto fillColor = [&]() -> std::optional<uint32_t> {
-    const auto fill =
-        graphics && isOneOf({OdDgType::kCell, OdDgType::kShape, OdDgType::kComplexShape,
-                             OdDgType::kEllipse, OdDgType::kBSplineCurve})
-            ? graphics->findLinkage<OdDgFillColorLinkage>()
-            : OdSmartPtr<OdDgFillColorLinkage>();
-    return fill ? drawnColor(context, fill->getColor(), level, byLevel) : 0;
+  // None of the values that are asked for may be missing, and at least one must be asked for.
+  bool asked = false;
+  const auto holds = [&asked](bool isAsked, const auto& test) {
+    asked |= isAsked;
+    return !isAsked || test();
   };
-  if (!fits(c.fillColors, fillColor)) return false;
-  if (!c.elementIdRanges.empty() && e.isDatabaseResident()) {
-    asked = true;
-    const uint64_t handle = e.elementId().getHandle();
-    if (std::none_of(c.elementIdRanges.begin(), c.elementIdRanges.end(),
-                     [handle](const auto& r) { return r.low <= handle && handle <= r.high; }))
-      return false;
-  }
-  if (graphics && !asked) return false;
-  return fits(c.modelNumbers,
-              [&]() -> std::optional<int32_t> {
-                const OdDgModelPtr model = odDgModelOf(e);
-                const int32_t number = model ? int32_t(model->getEntryId()) : -1;
-                if (!attachment) return number;
-                if (number < 0 || c.referenceNames.empty())
-                  return int32_t(attachment->getAttachNumber());
-                if (!c.referenceNames.count(attachment->getLogicalName())) return {};
-                return number;
-              }) &&
-         asked;
+  const auto fits = [&](const auto& wanted, const auto& valueOf) {
+    return holds(!wanted.empty(), [&] {
+      const auto value = std::invoke(valueOf, shown);
+      return value && wanted.count(*value);
+    });
+  };
+  const auto hasLevelLike = [&] {
+    const OdString name = shown.level ? shown.level->getName() : OdString();
+    return !name.isEmpty() && matchLevelPattern(c.levelNamePattern, name);
+  };
+  const auto isInRange = [&c, id = e.elementId().getHandle()] {
+    return std::any_of(c.elementIdRanges.begin(), c.elementIdRanges.end(),
+                       [id](const auto& r) { return r.low <= id && id <= r.high; });
+  };
+  const auto modelNumber = [&](const Shown&) -> std::optional<int32_t> {
+    const OdDgModelPtr model = odDgModelOf(e);
+    const int32_t number = model ? int32_t(model->getEntryId()) : -1;
+    if (!attachment) return number;
+    if (number < 0 || c.referenceNames.empty()) return int32_t(attachment->getAttachNumber());
+    if (!c.referenceNames.count(attachment->getLogicalName())) return {};
+    return number;
+  };
+  return fits(c.elementTypes, &Shown::type) && holds(!c.levelNamePattern.isEmpty(), hasLevelLike) &&
+         fits(c.levelNames, &Shown::levelName) && fits(c.colors, &Shown::color) &&
+         fits(c.elementClasses, &Shown::elementClass) &&
+         fits(c.lineStyleNames, &Shown::lineStyleName) && fits(c.weights, &Shown::weight) &&
+         fits(c.fillColors, &Shown::fillColor) &&
+         holds(!c.elementIdRanges.empty() && e.isDatabaseResident(), isInRange) &&
+         (asked || attachment) && fits(c.modelNumbers, modelNumber);
 }
 
 OdDgPlotStyleEntry OdDgPsPlotStyle::evaluate(const OdDgElement& element,

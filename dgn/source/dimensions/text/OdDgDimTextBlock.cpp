@@ -7,28 +7,6 @@
 
 namespace {
 
-TextExtendedPropertiesData decorationsOf(const TextStyleData& style) {
-  using Data = TextExtendedPropertiesData;
-  Data d;
-  const auto has = [&](uint32_t flag) { return bool(style.textFlags & flag); };
-  d.set(Data::kUnderline, has(style.kUnderline));
-  d.set(Data::kUnderlineStyle, has(style.kUnderlineSymbology));
-  d.set(Data::kOverline, has(style.kOverline));
-  d.set(Data::kOverlineStyle, has(style.kOverlineSymbology));
-  d.set(Data::kBackground, has(style.kBackground));
-  d.set(Data::kSlanted, has(style.kItalic));
-  d.slant = style.slant;
-  d.underlineOffset = style.underlineOffset;
-  d.overlineOffset = style.overlineOffset;
-  d.underline = style.underline;
-  d.overline = style.overline;
-  d.backgroundBorder = style.backgroundBorder;
-  d.backgroundFillColor = style.backgroundFillColor;
-  d.backgroundPaddingX = style.backgroundBorderPadding.x;
-  d.backgroundPaddingY = style.backgroundBorderPadding.y;
-  return d;
-}
-
 double unitsPerUor(const OdDgDimension& dimension) {
   const OdDgModelPtr model = odDgModelOf(dimension);
   return model ? 1 / model->convertWorkingUnitsToUORs(1) : 1;
@@ -62,7 +40,7 @@ OdDgDimTextFace OdDgDimTextFace::of(const OdDgDimension& dimension, uint32_t fon
   OdDgDimTextFace face = faceOf(dimension, style, font, style && style->getBold(),
                                 style && style->getItalic(), width, height);
   if (style) {
-    face.decorations = decorationsOf(style->getSettings());
+    style->getSettings().applyTo(face.decorations);
     const double unit = unitsPerUor(dimension);
     face.decorations.scaleXY(unit, unit);
   }

@@ -3,16 +3,12 @@
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 
 void TextExtendedPropertiesData::fields(OdDgFiler& f) {
-  if (styleOverrides) set(kStyleOverrides, true);
   f.u16(flags);
   f.u16(secondWord);
   f.u32(extFlags);
   if (has(kAbsoluteSpacing) || has(kFixedWidthSpacing) || has(kSpacingFactor))
     f.real(characterSpacing);
-  if (has(kSlanted)) {
-    f.real(slant);
-    if (f.reading()) slant = normalizeAngle(slant);
-  }
+  if (has(kSlanted)) f.real(slant);
   if (has(kUnderline)) f.real(underlineOffset);
   if (has(kOffset)) f.real(offset.x), f.real(offset.y);
   if (has(kCodePage)) f.u32(codePage);
@@ -63,6 +59,7 @@ void TextExtendedPropertiesData::read(OdByteReader record) {
     fields(f);
   } catch (const OdError&) {
   }
+  slant = normalizeAngle(slant);
 }
 
 bool TextExtendedPropertiesData::load(const LinkageMap& from) {
@@ -75,7 +72,8 @@ bool TextExtendedPropertiesData::load(const LinkageMap& from) {
 
 void TextExtendedPropertiesData::save(LinkageMap& to) {
   const auto [first, last] = to.equalRange(kPrimaryId);
-  if (!flags && !extFlags && !styleOverrides) {
+  if (styleOverrides) set(kStyleOverrides, true);
+  if (!flags && !extFlags) {
     to.erase(first, last);
     return;
   }
