@@ -123,7 +123,7 @@ struct Shown {
     const auto fill = isOneOf({kCell, kShape, kComplexShape, kEllipse, kBSplineCurve})
                           ? graphics->findLinkage<OdDgFillColorLinkage>()
                           : nullptr;
-    return fill ? drawnColor(fill->color) : 0;
+    return fill ? drawnColor(fill->getColor()) : 0;
   }
 
   bool hasLines() const {
