@@ -263,6 +263,17 @@ TEST(V7Fields, RefuseWhatTheyCantHold) {
   EXPECT_EQ(views.getViewRect(0)[2], 65535);
 }
 
+TEST(V7Fields, AMatrixOfUnitsTakesAsMuchRoomInAnyFile) {
+  for (bool is3d : {false, true}) {
+    CIsffOutStream s;
+    s.is3d = is3d;
+    OdGeMatrix3d m = OdGeMatrix3d::scaling(OdGeScale3d(7));
+    s.unitsMatrix(m);
+    ASSERT_EQ(s.bytes.bytes.size(), 36u);
+    EXPECT_EQ(s.bytes.bytes[(is3d ? 4 : 3) * 4 + 2], 7);
+  }
+}
+
 TEST(V7Linkages, OfFractionsStayAsTheyAreWhenMeasured) {
   const auto line = only<CIsffLine>(
       "3/1 H L1 L2 L3 L4 L5 L6 A x0b10 w20905 w6 w0 w0 w0 w0 w-16383 w0 w0 w0 w0", true);

@@ -97,6 +97,12 @@ void CIsffStream::scaledMatrix(OdGeMatrix3d& m) {
   matrixBy(m, &CIsffStream::scaledLong, 214748.36475);
 }
 
+void CIsffStream::unitsMatrix(OdGeMatrix3d& m) {
+  matrixBy(m, &CIsffStream::scaledLong, 1);
+  std::array<uint8_t, 20> unused{};
+  if (!is3d) raw(unused);
+}
+
 void CIsffStream::matrixBy(OdGeMatrix3d& m, void (CIsffStream::*entry)(double&, double),
                            double perUnit) {
   const int n = is3d ? 3 : 2;

@@ -61,6 +61,7 @@ class CIsffStream {
   void nativeRotation(IsffRotation& m);
   void nativeOrientation(IsffRotation& m);
   void scaledMatrix(OdGeMatrix3d& m);
+  void unitsMatrix(OdGeMatrix3d& m);  // of whole units; 36 bytes in any file
   // 72 bytes in any file; 2D ones don't use the last 40 of them, which can be kept apart.
   using UnusedByMatrix = std::array<uint8_t, 40>;
   void vaxMatrix(OdGeMatrix3d& m, UnusedByMatrix* unused = nullptr);
