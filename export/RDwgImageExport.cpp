@@ -8,12 +8,20 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbViewport.h"
+#include "kit/runtime/OdRxSystemServices.h"
 #include "plugin/services/RDwgServices.h"
 
+// Drawings name pictures by the way from their own folder. In another one that way is another.
+static QString nameIn(const QDir& folder, const QString& file, const QDir& openedFrom) {
+  const auto seenFrom = [&](const QDir& dir) { return odFindFile(dir.filePath(file), dir.path()); };
+  const QString picture = seenFrom(openedFrom);
+  return picture.isEmpty() || picture == seenFrom(folder) ? file : folder.relativeFilePath(picture);
+}
+
 QString RDwgExporter::pictureFileFor(const QString& file) {
-  const QFileInfo picture(file), drawing(targetFile_);
+  const QFileInfo picture(file), drawing(targetFile_), opened(getDocument().getFileName());
   if (picture.dir() != QDir(RDwgServices::init()->pictureFolder()) || !picture.isFile())
-    return file;
+    return nameIn(drawing.absoluteDir(), file, opened.absoluteDir());
   QString& name = pictureFiles_[file];
   const auto contentOf = [](const QString& path) {
     QFile from(path);
