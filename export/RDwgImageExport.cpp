@@ -19,10 +19,11 @@ static QString nameIn(const QDir& folder, const QString& file, const QDir& opene
 }
 
 QString RDwgExporter::pictureFileFor(const QString& file) {
+  QString& name = pictureFiles_[file];
+  if (!name.isEmpty()) return name;
   const QFileInfo picture(file), drawing(targetFile_), opened(getDocument().getFileName());
   if (picture.dir() != QDir(RDwgServices::init()->pictureFolder()) || !picture.isFile())
-    return nameIn(drawing.absoluteDir(), file, opened.absoluteDir());
-  QString& name = pictureFiles_[file];
+    return name = nameIn(drawing.absoluteDir(), file, opened.absoluteDir());
   const auto contentOf = [](const QString& path) {
     QFile from(path);
     return from.open(QIODevice::ReadOnly) ? from.readAll() : QByteArray();
