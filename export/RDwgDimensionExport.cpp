@@ -48,7 +48,7 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
     TextStyle style;
     (RFontList::isCadFont(font, QString()) ? style.fontFile : style.typeface) = font;
     if (style.typeface.isEmpty())
-      style.bigFontFile = getDocument().getVariable("$BIGFONT").toString();
+      style.bigFontFile = getDocument().getVariable(RDwgServices::bigFontBeside(font)).toString();
     textStyle = addTextStyle("KELMODimTextStyle", style);
   }
   if (textStyle.isNull()) {

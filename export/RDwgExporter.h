@@ -101,8 +101,8 @@ class RDwgExporter : public RFileExporter {
   OdDbEntityPtr exportMTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
   void exportAttribute(OdDbBlockTableRecord& block, OdDbBlockReference& reference,
                        const RAttributeEntity& source);
-  // The file's name in the saved drawing. Pictures that came within another drawing lie in a folder
-  // of this user's and are copied beside the new one.
+  // The file's name in the saved drawing, which leads to it from there. Pictures that came within
+  // another drawing lie in a folder of this user's and are copied beside the new one.
   QString pictureFileFor(const QString& file);
   // Fills a given viewport, or a new one in the block.
   OdDbEntityPtr exportViewportEntity(OdDbBlockTableRecord& block, RViewportEntity& entity,

@@ -8,13 +8,22 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbViewport.h"
+#include "kit/runtime/OdRxSystemServices.h"
 #include "plugin/services/RDwgServices.h"
 
+// Drawings name pictures by the way from their own folder. In another one that way is another.
+static QString nameIn(const QDir& folder, const QString& file, const QDir& openedFrom) {
+  const auto seenFrom = [&](const QDir& dir) { return odFindFile(dir.filePath(file), dir.path()); };
+  const QString picture = seenFrom(openedFrom);
+  return picture.isEmpty() || picture == seenFrom(folder) ? file : folder.relativeFilePath(picture);
+}
+
 QString RDwgExporter::pictureFileFor(const QString& file) {
-  const QFileInfo picture(file), drawing(targetFile_);
-  if (picture.dir() != QDir(RDwgServices::init()->pictureFolder()) || !picture.isFile())
-    return file;
   QString& name = pictureFiles_[file];
+  if (!name.isEmpty()) return name;
+  const QFileInfo picture(file), drawing(targetFile_), opened(getDocument().getFileName());
+  if (picture.dir() != QDir(RDwgServices::init()->pictureFolder()) || !picture.isFile())
+    return name = nameIn(drawing.absoluteDir(), file, opened.absoluteDir());
   const auto contentOf = [](const QString& path) {
     QFile from(path);
     return from.open(QIODevice::ReadOnly) ? from.readAll() : QByteArray();

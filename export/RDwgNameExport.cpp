@@ -54,10 +54,17 @@ QString RDwgExporter::fixSymbolTableName(const QString& kind, const QString& nam
   static const QRegularExpression reserved("^\\*\\w+$");
   if (kind == "layer" && !isOldRelease && reserved.match(name).hasMatch()) valid = name;
 
-  QString written = valid.left(longest);
+  // R12 keeps names in fields of bytes, where a letter beyond the code page takes several.
+  const auto cut = [&](QString start, int room) {
+    start.truncate(room);
+    while (version < OdDb::kR13 && odEncode(start, database->codePage()).size() > room)
+      start.chop(1);
+    return start;
+  };
+  QString written = cut(valid, longest);
   for (int n = 1; isNameTaken(kind, written, written != name); ++n) {
     const QString number = '_' + QString::number(n);
-    written = valid.left(longest - number.size()) + number;
+    written = cut(valid, longest - number.size()) + number;
   }
   if (written != name) symbolTableNames[kind].insert(name, written);
   return written;

@@ -128,6 +128,7 @@ void RDwgExporter::exportBlock(RBlock& block) {
     record = odNew<OdDbBlockTableRecord>();
     record->setName(RDwgServices::toOdString(isAnonymous ? anonymousPrefix(name)
                                                          : fixSymbolTableName("block", name)));
+    record->setUnits(database->header().INSUNITS);
     database->table(OdDbFields::kBlocks)->add(record);
   }
   record->setOrigin(RDwgServices::toOdGePoint3d(block.getOrigin()));

@@ -34,7 +34,8 @@ RDwgExporter::TextStyle RDwgExporter::styleOf(const RTextBasedData& text) const 
   (isTypeface ? style.typeface : style.fontFile) = text.getFontName();
   if (const QString usual = RDwgServices::bigFontFor(text.getText());
       !usual.isEmpty() && style.typeface.isEmpty())
-    style.bigFontFile = getDocument().getVariable("$BIGFONT", usual).toString();
+    style.bigFontFile =
+        getDocument().getVariable(RDwgServices::bigFontBeside(style.fontFile), usual).toString();
   return style;
 }
 

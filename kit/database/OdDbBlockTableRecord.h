@@ -29,6 +29,7 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   bool isFromExternalReference() const { return blockFlags_ & (kXref | kOverlay); }
   const OdString& pathName() const { return path_; }
   void setPathName(const OdString& path) { path_ = path; }
+  void setUnits(int units) { units_ = units; }  // as INSUNITS
   const OdString& comments() const { return description_; }
   void setComments(const OdString& comments) { description_ = comments; }
   int blockFlags() const { return blockFlags_; }
@@ -72,7 +73,7 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   OdString path_, description_;
   OdBinaryData preview_;
   int blockFlags_ = 0;
-  int units_ = 0;  // as INSUNITS
+  int units_ = 0;
   bool explodable_ = true;
   int scaling_ = 0;  // 1: the same in all directions
 };

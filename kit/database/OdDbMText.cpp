@@ -1,6 +1,7 @@
 #include "kit/database/OdDbMText.h"
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
 #include "kit/graphics/OdFont.h"
 
@@ -171,13 +172,21 @@ OdString withoutCodes(const OdString& s) {
   return plain;
 }
 
+double widthFactorOf(const OdDbMText& text) {
+  const auto* style = text.textStyle().get<OdDbTextStyleTableRecord>();
+  return style ? style->xScale() : 1;
+}
+
+double widthOf(const OdString& line, const OdDbMText& text) {
+  return OdFont::textExtents(OdFont::withSigns(line), text.textHeight()).max.x *
+         widthFactorOf(text);
+}
+
 }  // namespace
 
 std::vector<OdString> OdDbMText::lines() const {
   std::vector<OdString> all;
-  const auto wide = [&](const OdString& s) {
-    return width_ > 0 && OdFont::textExtents(OdFont::withSigns(s), textHeight_).max.x > width_;
-  };
+  const auto wide = [&](const OdString& s) { return width_ > 0 && widthOf(s, *this) > width_; };
   for (const OdString& paragraph : withoutCodes(contents_).split('\n')) {
     OdString line;
     for (const OdString& word : paragraph.split(' ')) {
@@ -198,7 +207,7 @@ std::vector<OdDbMText::Place> OdDbMText::layOut() const {
   std::vector<Place> places;
   const double pitch = textHeight_ * spacingFactor_ * 5 / 3;  // from base line to base line
   for (const OdString& line : lines()) {
-    const double width = OdFont::textExtents(OdFont::withSigns(line), textHeight_).max.x;
+    const double width = widthOf(line, *this);
     places.push_back(
         {line, -width * ((attachment_ - 1) % 3) / 2, -pitch * double(places.size()), width});
   }
@@ -242,12 +251,13 @@ OdResult OdDbMText::explode(std::vector<OdDbEntityPtr>& into) const {
     if (p.text.trimmed().isEmpty()) continue;
     OdSmartPtr<OdDbText> text = odNew<OdDbText>();
     text->setPropertiesFrom(this);
-    text->setTextString(p.text);
+    text->setTextString(OdString(p.text).replace(QChar::Nbsp, ' '));  // old fonts have none
     text->setNormal(normal_);
     text->setPosition(location_ + direction_ * p.x + up * p.y);
     text->setHeight(textHeight_);
     text->setRotation(rotation());
     text->setTextStyle(style_);
+    text->setWidthFactor(widthFactorOf(*this));
     into.push_back(text);
   }
   return eOk;

@@ -71,6 +71,7 @@ class OdDbAttributeBase : public OdDbText {
   void setTag(const OdString& tag) { tag_ = tag; }
   bool isInvisible() const { return flags_ & 1; }
   void setInvisible(bool on) { setFlag(1, on); }
+  bool isConstant() const { return flags_ & 2; }
   // The lines of a text of several lines; null for a single one.
   const OdDbMText* mText() const { return lines_; }
   void setMText(const OdSmartPtr<OdDbMText>& lines) { lines_ = lines; }
@@ -100,6 +101,8 @@ class OdDbAttributeDefinition : public OdDbAttributeBase {
   ODDB_DECLARE(OdDbAttributeDefinition, OdDbAttributeBase)
   const OdString& prompt() const { return prompt_; }
   void setPrompt(const OdString& prompt) { prompt_ = prompt; }
+  // References have no attributes for constant ones: they show the definition itself.
+  bool isSeenInReferences() const { return isConstant() && !isInvisible(); }
   void fields(OdDbFields& f) override { attributeFields(f, "AcDbAttributeDefinition", &prompt_); }
 
  private:

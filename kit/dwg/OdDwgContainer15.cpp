@@ -122,8 +122,7 @@ void odReadDwgContainer15(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
     try {
       file.sections[kLocated[number]] = bytes.slice(place.first, place.second);
     } catch (const OdError&) {
-      faults.damage(
-          QStringLiteral("The section %1 reaches past the end of the file").arg(kLocated[number]));
+      faults.damageSection(kLocated[number]);
     }
   }
   const std::pair<const char*, OdDwgSentinel> marked[] = {
@@ -133,7 +132,7 @@ void odReadDwgContainer15(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
     try {
       file.sections[name] = framed(bytes, odFindLastDwgSentinel(bytes, start), start);
     } catch (const OdError&) {
-      faults.note(QStringLiteral("The section %1 is lost").arg(name));
+      faults.damageSection(name);
     }
   }
   OdByteReader in = bytes;

@@ -165,7 +165,7 @@ std::vector<Section> readSectionMap(const std::vector<uint8_t>& map,
       if (place != places.end()) {
         s.pages.push_back({place->second, start});
       } else {
-        faults.damage(QStringLiteral("A page of the section %1 is missing").arg(s.name.c_str()));
+        faults.damageSection(s.name);
       }
     }
     sections.push_back(std::move(s));
@@ -191,39 +191,37 @@ std::vector<Section> findPages(const OdByteReader& file) {
   return sections;
 }
 
-// What is wrong with the page; null when nothing is. A damaged one gives what can be unpacked of
-// it: each object in it has a checksum of its own.
-const char* readPage(const OdByteReader& file, const Section& section, const Page& page,
-                     std::vector<uint8_t>& into) {
-  if (page.start >= into.size()) return nullptr;  // left over from when the section was larger
-  if (page.at > file.size() || file.size() - page.at < 32) return "lost";
+// Whether the page is sound. A damaged one gives what can be unpacked of it: each object in it has
+// a checksum of its own.
+bool readPage(const OdByteReader& file, const Section& section, const Page& page,
+              std::vector<uint8_t>& into) {
+  if (page.start >= into.size()) return true;  // left over from when the section was larger
+  if (page.at > file.size() || file.size() - page.at < 32) return false;
   const OdByteReader raw = file.slice(page.at, 32);
   const PageHeader h = readPageHeader(raw, page.at);
-  if (h.type != kDataType || h.section != section.id) return "overwritten";
-  const char* fault = nullptr;
+  if (h.type != kDataType || h.section != section.id) return false;
   OdByteReader data = file.slice(page.at + 32, file.size() - page.at - 32);
-  if (h.packedSize > data.size()) {
-    fault = "cut short";
-  } else {
+  bool isSound = h.packedSize <= data.size();
+  if (isSound) {
     data = data.slice(0, h.packedSize);
-    if (odDwgPageSum(0, data.data(), data.size()) != h.dataSum) fault = "damaged";
+    isSound = odDwgPageSum(0, data.data(), data.size()) == h.dataSum;
   }
   // The last page of a section may reach beyond its size.
   const uint64_t size = std::min<uint64_t>(section.pageSize, into.size() - page.start);
   uint8_t* const to = into.data() + page.start;
   if (!section.packed) {
     std::memcpy(to, data.data(), std::min(size, data.size()));
-    return fault;
+    return isSound;
   }
-  if (section.pageSize / 256 > data.size()) return "damaged";
+  if (section.pageSize / 256 > data.size()) return false;
   std::vector<uint8_t> plain(size == section.pageSize ? 0 : section.pageSize);
   try {
     odDwgUnpack18(data, plain.empty() ? to : plain.data(), section.pageSize);
   } catch (const OdError&) {
-    if (!fault) fault = "damaged";
+    isSound = false;
   }
   if (!plain.empty()) std::memcpy(to, plain.data(), size);
-  return fault;
+  return isSound;
 }
 
 }  // namespace
@@ -256,14 +254,13 @@ void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
     if (s.name.empty() || s.pages.empty()) continue;
     // Pages that hold nothing but zeros aren't stored, so a section may be larger than its pages.
     if (s.size > left || s.pageSize > std::max<uint64_t>(bytes.size(), 0x100000)) {
-      faults.damage(QStringLiteral("The section %1 has an impossible size").arg(s.name.c_str()));
+      faults.damageSection(s.name);
       continue;
     }
     left -= s.size;
     std::vector<uint8_t> all(s.size);
     for (const Page& page : s.pages)
-      if (const char* fault = readPage(bytes, s, page, all))
-        faults.damagePage(s.name, fault);
+      if (!readPage(bytes, s, page, all)) faults.damageSection(s.name);
     file.add(s.name.c_str(), std::move(all));
   }
 }

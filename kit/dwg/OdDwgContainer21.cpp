@@ -141,38 +141,38 @@ struct DataPage {
   uint64_t start, pageSize, id, size, packed, sum, crc;
 };
 
-// What is wrong with the page; null when nothing is. A damaged one gives what can be unpacked of
-// it: each object in it has a checksum of its own.
-const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place>& places,
-                         bool interleaved, const DataPage& page, std::vector<uint8_t>& into) {
+// Whether the page is sound. A damaged one gives what can be unpacked of it: each object in it has
+// a checksum of its own.
+bool readDataPage(const OdByteReader& file, const std::map<int64_t, Place>& places,
+                  bool interleaved, const DataPage& page, std::vector<uint8_t>& into) {
   const auto place = places.find(int64_t(page.id));
-  if (place == places.end()) return "missing";
-  if (page.start >= into.size()) return nullptr;  // left over from when the section was larger
+  if (place == places.end()) return false;
+  if (page.start >= into.size()) return true;  // left over from when the section was larger
   if (page.packed > OdLimits::kDwgPageSize || page.size > file.size() * OdLimits::kDwgUnpackRatio)
-    return "damaged";
+    return false;
   const OdDwgReedSolomon& code = OdDwgReedSolomon::data();
-  const char* fault = nullptr;
+  bool isSound = true;
   std::vector<uint8_t> plain;
   try {
     const OdByteReader raw = file.slice(kPagesAt + place->second.at, place->second.size);
     std::vector<uint8_t> data;
-    const auto sound = [&] { return odDwgCrc64(data.data(), page.packed) == page.crc; };
+    const auto hasItsSum = [&] { return odDwgCrc64(data.data(), page.packed) == page.crc; };
     if (interleaved) {
       const uint64_t words = up(up(page.packed, 8), code.dataSize()) / code.dataSize();
       data = readWords(raw, words, code, false);
-      if (!sound()) data = readWords(raw, words, code, true);
+      if (!hasItsSum()) data = readWords(raw, words, code, true);
     } else {
       data.assign(raw.data(), raw.data() + raw.slice(0, page.packed).size());
     }
-    if (!sound()) fault = "damaged";
+    isSound = hasItsSum();
     unpack(data.data(), page.packed, page.size, plain);
   } catch (const OdError&) {
-    fault = "damaged";
+    isSound = false;
   }
   if (!plain.empty())
     std::memcpy(into.data() + page.start, plain.data(),
                 std::min<uint64_t>(plain.size(), into.size() - page.start));
-  return fault;
+  return isSound;
 }
 
 void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,
@@ -193,8 +193,7 @@ void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,
     // Pages that hold nothing but zeros aren't stored, so a section may be larger than its pages.
     const bool possible = pageSize <= OdLimits::kDwgPageSize && size <= left;
     if (possible) left -= size;
-    if (!possible)
-      faults.damage(QStringLiteral("The section %1 has an impossible size").arg(name.c_str()));
+    if (!possible) faults.damageSection(name);
     std::vector<uint8_t> all(possible ? size : 0);
     for (uint64_t i = 0; i < pages; ++i) {
       DataPage page;
@@ -202,8 +201,7 @@ void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,
            {&page.start, &page.pageSize, &page.id, &page.size, &page.packed, &page.sum, &page.crc})
         *v = in.u64();
       if (!possible) continue;
-      if (const char* fault = readDataPage(bytes, places, encoding == 4, page, all))
-        faults.damagePage(name, fault);
+      if (!readDataPage(bytes, places, encoding == 4, page, all)) faults.damageSection(name);
     }
     if (!name.empty() && !all.empty()) file.add(name.c_str(), std::move(all));
   }

@@ -1,5 +1,7 @@
 #include "kit/dwg/OdDwgFile.h"
 
+#include <algorithm>
+
 #include "kit/dwg/OdDwgContainer.h"
 #include "kit/runtime/OdLimits.h"
 
@@ -78,12 +80,17 @@ void OdDwgFaults::damage(const OdString& text) {
   note(text);
 }
 
-void OdDwgFaults::damagePage(const std::string& section, const char* fault) {
+void OdDwgFaults::damageSection(const std::string& name) {
   using namespace OdDwgSection;
-  for (const char* spare : {kPreview, kObjFreeSpace, kFileDepList})
-    if (section == spare) return;
-  if (recovering_ && section == kObjects) return;  // it is told how many objects are lost
-  damage(QStringLiteral("A page of the section %1 is %2").arg(section.c_str(), fault));
+  static constexpr const char* kWords[][2] = {{kHeader, "The settings of the drawing are damaged"},
+                                              {kClasses, "The list of classes is damaged"},
+                                              {kHandles, "The list of objects is damaged"},
+                                              {kObjects, "Objects are damaged"},
+                                              {kSummaryInfo, "Title and author are damaged"},
+                                              {kAcDs, "The data of some solids are damaged"}};
+  if (recovering_ && name == kObjects) return;  // it is told how many are lost
+  for (const auto& [section, words] : kWords)
+    if (name == section && std::count(texts_.begin(), texts_.end(), words) == 0) damage(words);
 }
 
 OdByteReader OdDwgFile::section(const char* name) const {

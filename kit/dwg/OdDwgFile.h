@@ -40,8 +40,8 @@ class OdDwgFaults {
   bool recovering() const { return recovering_; }
   // Raises eDwgObjectImproperlyRead with this text in a plain read.
   void damage(const OdString& text);
-  // The same for a page of a section, unless it holds nothing of the drawing.
-  void damagePage(const std::string& section, const char* fault);
+  // The same for a section, or a part of it, unless it holds nothing of the drawing.
+  void damageSection(const std::string& name);
   // Something lost that ends no read.
   void note(const OdString& text);
   const std::vector<OdString>& texts() const { return texts_; }

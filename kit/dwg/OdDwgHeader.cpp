@@ -23,8 +23,7 @@ OdByteReader unframe(const OdDwgFile& file, const char* name, const OdDwgSentine
   if (file.release >= OdDb::kR2010 && in.slice(in.tell(), 4).u32() == 0) in.skip(4);
   const OdByteReader body = in.part(size);
   const uint16_t crc = odDwgCrc16(kDwgCrcSeed, summed, size_t(in.data() + in.tell() - summed));
-  if (in.u16() != crc)
-    faults.damage(QStringLiteral("The section %1 has a wrong checksum").arg(name));
+  if (in.u16() != crc) faults.damageSection(name);
   return body;
 }
 

@@ -38,7 +38,7 @@ std::vector<OdDwgMapEntry> odReadDwgObjectMap(const OdByteReader& section, OdDwg
     }
   } catch (const OdError& e) {
     if (!faults.recovering()) throw;
-    faults.note("The object map ends early");
+    faults.note("The list of objects is cut off");
   }
   return entries;
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "kit/database/OdDbLosses.h"
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgR12Layouts.h"
 #include "kit/dwg/OdDwgSentinels.h"
@@ -224,6 +225,7 @@ std::vector<OdDwgR12File::Entity> OdDwgR12File::chain(uint64_t place, bool toBlo
     all.push_back({type, data});
     if (toBlockEnd && type == Entity::kBlockEnd) break;
   }
-  if (lost) faults_.note(QStringLiteral("%1 entities are damaged and were left out").arg(lost));
+  if (lost)
+    faults_.note(odDbCounted(int(lost), "entit(y|ies) (is|are) damaged and (was|were) left out"));
   return all;
 }

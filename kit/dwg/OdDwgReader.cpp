@@ -27,8 +27,11 @@
 #include "kit/dwg/OdDwgTypes.h"
 #include "kit/dwg/OdDwgValues.h"
 #include "kit/dwg/OdDwgWriter.h"
+#include "kit/runtime/OdRxSystemServices.h"
 
 namespace {
+
+constexpr char kDamaged[] = "%n object(|s) (is|are) damaged and (was|were) left out";
 
 class Reader {
  public:
@@ -82,6 +85,7 @@ class Reader {
   OdByteReader objects_;
   OdDwgFieldReader fields_;
   OdDwgRoots roots_;
+  OdDbLosses losses_;
   int unlisted_ = 0;  // objects without a class
   std::unordered_map<int, const OdDbClassEntry*> classes_;
   std::unordered_map<OdDbStub*, OdDbObjectId> next_;
@@ -93,7 +97,7 @@ std::vector<Reader::Entry> Reader::findObjects() {
   if (file_.section(OdDwgSection::kHandles).size()) {
     map = odReadDwgObjectMap(file_.section(OdDwgSection::kHandles), faults_);
   } else {
-    faults_.damage("The object map is missing");
+    faults_.damage("The list of objects is missing");
   }
   const bool isMapWhole = faults_.texts().size() == faultsBefore;
 
@@ -119,11 +123,8 @@ std::vector<Reader::Entry> Reader::findObjects() {
   } else {
     for (const Entry& e : unsound) lost.push_back(e.place.handle);
   }
-  const auto tellLost = [this](size_t count) {
-    faults_.note(odDbCounted(int(count), "object(|s) (is|are) damaged and (was|were) left out"));
-  };
   if (!faults_.recovering()) {
-    if (!lost.empty()) tellLost(lost.size());
+    for (size_t i = 0; i < lost.size(); ++i) losses_.add(kDamaged);
     return entries;
   }
 
@@ -140,7 +141,7 @@ std::vector<Reader::Entry> Reader::findObjects() {
       entries.push_back({place, odReadDwgIdentity(bits, record, file_.release).type});
       ++found;
     }
-    if (lost.size() > found) tellLost(lost.size() - found);
+    for (size_t i = found; i < lost.size(); ++i) losses_.add(kDamaged);
   }
   return entries;
 }
@@ -150,7 +151,7 @@ void Reader::readRoots() {
     odReadDwgClasses(file_, db_, faults_);
   } catch (const OdError&) {
     if (!faults_.recovering()) throw;
-    faults_.note("The list of classes is damaged");
+    faults_.damageSection(OdDwgSection::kClasses);
   }
   for (const OdDbClassEntry& c : db_.classes) classes_[c.number] = &c;
   readHeader();
@@ -161,7 +162,7 @@ void Reader::readHeader() {
     odReadDwgHeader(file_, db_, roots_, faults_);
   } catch (const OdError&) {
     if (!faults_.recovering()) throw;
-    faults_.note("The header variables are damaged; the usual ones were taken");
+    faults_.damageSection(OdDwgSection::kHeader);
   }
 }
 
@@ -209,8 +210,7 @@ void Reader::readExtendedData(OdDbObject& o) {
       chain->setNext(odReadDwgExtendedData(OdByteReader(bytes), db_, file_.release));
       o.setXData(chain);
     } catch (const OdError&) {
-      faults_.note(
-          QStringLiteral("Extended data of the object %1 are damaged").arg(fields_.self, 0, 16));
+      losses_.add("%n object(|s) (has|have) damaged properties");
     }
   }
 }
@@ -380,10 +380,7 @@ void Reader::readOwnFields(OdDbObject& object, int type, const OdDbClassEntry* e
   OdDb::DwgVersion version;
   if (type == kDwgProxyEntity) readProxyHeader(version);
   readFields(object);
-  if (fields_.inDetails)
-    faults_.note(QStringLiteral("The object %1 (%2) lacks some of its settings")
-                     .arg(fields_.self, 0, 16)
-                     .arg(object.isA()->name()));
+  if (fields_.inDetails) losses_.add("%n object(|s) lack(s|) some settings");
 }
 
 void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
@@ -416,17 +413,11 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
       ++unlisted_;
       return;
     }
-    const OdString name = object->isA()->name();
-    if (object->foreign()) {
-      faults_.note(QStringLiteral("The object %1 (%2) was left out: %3")
-                       .arg(place.handle, 0, 16)
-                       .arg(name, e.description()));
-      return;
-    }
-    faults_.note(
-        QStringLiteral("The data of the object %1 don't fit its class %2; they are kept unread")
-            .arg(place.handle, 0, 16)
-            .arg(name));
+    odTrace(QStringLiteral("DWG object %1 (%2): %3")
+                .arg(place.handle, 0, 16)
+                .arg(object->isA()->name(), e.description()));
+    if (object->foreign()) return losses_.add(kDamaged);
+    losses_.add("%n object(|s) can't be understood and (is|are) kept unread");
     const bool isEntity = object->isKindOf(OdDbEntity::rxClass());
     readObject(place, isEntity ? OdDbProxyEntity::rxClass() : OdDbProxyObject::rxClass());
   }
@@ -580,6 +571,7 @@ void Reader::read() {
     if (OdDbSymbolTable* table = db_.table(kind)) table->afterLoad();
   if (file_.release < OdDb::kR2000) readHeader();
   for (auto e = rest; e != entries.end(); ++e) readObject(e->place);
+  for (const OdString& message : losses_.messages()) faults_.note(message);
   // In sound drawings some programs leave one behind that belongs nowhere.
   if (unlisted_ && faults_.recovering())
     faults_.note(

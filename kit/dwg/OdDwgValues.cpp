@@ -108,7 +108,7 @@ OdResBufPtr odReadDwgValues(OdByteReader in, OdDbDatabase& db, OdDb::DwgVersion 
       }
     }
   } catch (const OdError&) {
-    db.messages.push_back("An extended record ends early");
+    db.messages.push_back("Data that another program keeps in the drawing are cut off");
   }
   return chain.first;
 }

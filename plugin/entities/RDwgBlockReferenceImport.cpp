@@ -29,7 +29,7 @@ void importReference(RDwgImporter& importer, const OdDbBlockReference& reference
   if (data.getReferencedBlockId() == RObject::INVALID_ID) {
     qWarning().noquote() << "RDwgImporter::importBlockReferenceCommon: "
                          << "block reference references invalid block: " << name;
-    importer.noteDropped("block reference references invalid block: " + name);
+    importer.noteDropped("%n block reference(|s) (is|are) empty: the block is missing");
   }
   data.setPosition(importer.toRVector(reference.position()));
   data.setScaleFactors(importer.toRVector(reference.scaleFactors()));

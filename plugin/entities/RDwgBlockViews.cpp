@@ -151,7 +151,8 @@ const RDwgBlockViews::Contents& RDwgBlockViews::contentsOf(const OdDbBlockTableR
   const QScopedValueRollback deeper(measuredDepth_, measuredDepth_ + 1);
   Contents contents;
   block.forEachEntity([&](const OdDbEntity& entity) {
-    if (!entity.isVisible() || entity.isKindOf(OdDbAttributeDefinition::rxClass())) return;
+    const auto definition = OdDbAttributeDefinition::cast(&entity);
+    if (!entity.isVisible() || (definition && !definition->isSeenInReferences())) return;
     const OdGeExtents3d box = boxOf(entity);
     contents.entities.emplace_back(&entity, box);
     if (box.isValidExtents()) contents.box.addExt(box);

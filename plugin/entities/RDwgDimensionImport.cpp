@@ -278,16 +278,13 @@ struct RDwgMLeaderImporter {
     int index = 0;
     for (const OdDbMLeader::Leader& leader : mleader.leaders) {
       qDebug() << "leader index:" << index++;
-      const RVector landing = importer.toRVector(leader.landing);
       const OdGePoint3dArray behind = mleader.landingOf(leader);
       for (const OdDbMLeader::Line& line : leader.lines) {
         qDebug() << "vertices: " << line.points.size();
         RLeaderData data(&importer.getDocument());
-        for (const OdGePoint3d& p :
-             importer.isDesign() ? mleader.pathOf(leader, line) : line.points)
+        for (const OdGePoint3d& p : mleader.pathOf(leader, line))
           data.appendVertex(importer.toRVector(p));
         takeArrow(importer, mleader, data);
-        if (!data.getEndPoint().equalsFuzzy(landing)) data.appendVertex(landing);
         for (const OdGePoint3d& p : behind) data.appendVertex(importer.toRVector(p));
         const OdCmColor& color = mleader.leaderColor;
         rdwgAddEntity<RLeaderEntity>(importer, mleader, std::move(data),
@@ -296,8 +293,7 @@ struct RDwgMLeaderImporter {
     }
     if (const OdSmartPtr<OdDbMText> text = mleader.mText(); text && !text->contents().isEmpty())
       importer.importSubEntity(*text, mleader);
-    if (const OdDbEntityPtr frame = importer.isDesign() ? mleader.frame() : nullptr)
-      importer.importSubEntity(*frame, mleader);
+    if (const OdDbEntityPtr frame = mleader.frame()) importer.importSubEntity(*frame, mleader);
     if (const OdSmartPtr<OdDbBlockReference> block = mleader.blockReference())
       importBlock(importer, mleader, *block);
     else if (mleader.contentType == OdDbMLeader::kBlockContent)

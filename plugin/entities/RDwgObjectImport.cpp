@@ -10,6 +10,7 @@
 #include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbViewport.h"
+#include "kit/graphics/OdGiRasterImage.h"
 #include "kit/graphics/OdPictureFile.h"
 #include "kit/modeler/OdModelerBody.h"
 #include "plugin/RDwgOwnProperty.h"
@@ -28,13 +29,10 @@ bool isCut(const OdDbRasterImage& image) {
          std::fabs(shown.y) < image.imageSize().y - 1;
 }
 
-// Designs know whether theirs could be read.
-bool isMissing(const RDwgImporter& importer, const OdDbRasterImageDef& definition) {
-  return importer.isDesign() ? !definition.isLoaded()
-                             : RDwgServices::init()
-                                   ->findFile(definition.sourceFileName(), nullptr,
-                                              RDwgServices::kEmbeddedImageFile)
-                                   .isEmpty();
+bool isMissing(const OdDbRasterImageDef& definition) {
+  const OdString file = RDwgServices::init()->findFile(definition.sourceFileName(), nullptr,
+                                                       RDwgServices::kEmbeddedImageFile);
+  return odNew<OdRxRasterServices>()->loadRasterImage(file).isNull();
 }
 
 struct RDwgImageImporter {
@@ -53,7 +51,7 @@ struct RDwgImageImporter {
                     image.fade());
     data.setPixelSize(QSize(int(std::min(size.x, 1e9)), int(std::min(size.y, 1e9))));
     rdwgAddEntity<RImageEntity>(importer, image, std::move(data));
-    if (isMissing(importer, *definition))
+    if (isMissing(*definition))
       importer.noteDropped(
           "%N picture(|s) (is|are) missing or can't be read, only the place(|s) (is|are) kept",
           odDbFileInWords(definition->sourceFileName()));

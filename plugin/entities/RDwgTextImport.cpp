@@ -36,7 +36,8 @@ void setFont(const RDwgImporter& importer, const OdDbEntity& text, const Style& 
   data.setItalic(style.italic);
   // The host has such letters in every font; the saved drawing will need this one again.
   if (!style.bigFontFile.isEmpty() && !RDwgServices::bigFontFor(data.getText()).isEmpty())
-    importer.getDocument().setVariable("$BIGFONT", style.bigFontFile, false);
+    importer.getDocument().setVariable(RDwgServices::bigFontBeside(data.getFontName()),
+                                       style.bigFontFile, false);
 }
 
 // The host can't draw mirrored letters, nor letters from behind. Such a text stays readable in the
@@ -108,6 +109,8 @@ struct RDwgTextImporter {
 
 struct RDwgAttributeDefinitionImporter {
   static void import(RDwgImporter& importer, const OdDbAttributeDefinition& definition) {
+    // The host never does that.
+    if (definition.isSeenInReferences()) return RDwgTextImporter::import(importer, definition);
     RTextData data;
     importTextCommon(importer, definition, data);
     rdwgAddEntity<RAttributeDefinitionEntity>(

@@ -507,6 +507,29 @@ TEST_F(Exporter, PicturesFromWithinADrawingGoWithTheSavedOne) {
   QFile::remove(kept);
 }
 
+TEST_F(Exporter, PicturesBesideTheOpenedDrawingAreFoundFromWhereItIsSaved) {
+  for (const char* name : {"old", "new"}) ASSERT_TRUE(QDir(folder.path()).mkdir(name));
+  QImage picture(3, 2, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  ASSERT_TRUE(picture.save(folder.filePath("old/logo.png")));
+  document.setFileName(folder.filePath("old/plan.dwg"));
+  for (const char* name : {"C:\\office\\Logo.png", "missing.png"}) {
+    RImageData image(name, {0, 0}, {1, 0}, {0, 1}, 50, 50, 0);
+    image.setPixelSize({3, 2});
+    add<RImageEntity>(image);
+  }
+  const std::pair<const char*, const char*> cases[] = {{"old/plan.dxf", "C:\\office\\Logo.png"},
+                                                       {"new/plan.dxf", "../old/logo.png"}};
+  for (const auto& [name, logo] : cases) {
+    ASSERT_TRUE(save(name));
+    const auto back = reopened();
+    const auto images = all<RImageEntity>(*back);
+    ASSERT_EQ(images.size(), 2);
+    EXPECT_EQ(images[0]->getData().getFileName(), logo);
+    EXPECT_EQ(images[1]->getData().getFileName(), "missing.png");
+  }
+}
+
 TEST_F(Exporter, EastAsianTextsNameAFontThatHasTheirLetters) {
   const QStringList texts{"plan", "도면", "图纸", "圖說", "ずめん"};
   for (const QString& contents : texts) {
@@ -527,7 +550,9 @@ TEST_F(Exporter, EastAsianTextsNameAFontThatHasTheirLetters) {
   };
   EXPECT_EQ(bigFonts(),
             (QStringList{"", "whgtxt.shx", "gbcbig.shx", "chineset.shx", "bigfont.shx"}));
-  document.setVariable("$BIGFONT", "ghs");  // as the opened drawing had it
+  // As the opened drawing had it.
+  document.setVariable(RDwgServices::bigFontBeside("romans.shx"), "ghs");
+  document.setVariable(RDwgServices::bigFontBeside("txt.shx"), "other");
   EXPECT_EQ(bigFonts(), (QStringList{"", "ghs", "ghs", "ghs", "ghs"}));
 }
 
@@ -795,9 +820,25 @@ TEST_F(Exporter, TheOneSheetOfOldReleasesHoldsSomething) {
 }
 
 TEST_F(Exporter, DrawingsOfR12AreSavedAsTheFilterSays) {
-  add<RLineEntity>(RLineData({0, 0}, {1, 1}));
+  for (const char* name : {"Несущие стены", "Несущие балки"})
+    add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setLayerId(addObject<RLayer>(name)->getId());
+  RTextData text(&document);
+  text.setText("two\\~words");
+  text.setTextHeight(1);
+  text.setXScale(0.5);
+  text.setTextWidth(4);  // room enough for half as wide letters
+  add<RTextEntity>(text);
   ASSERT_TRUE(save("old.dwg", "R11/R12 DWG Drawing [Vizive] (*.dwg)"));
-  EXPECT_TRUE(readFile(folder.filePath("old.dwg")).startsWith("AC1009"));
+  EXPECT_TRUE(readFile(path).startsWith("AC1009"));
+
+  const auto back = reopened();
+  QStringList layers;
+  for (const auto* line : all<RLineEntity>(*back)) layers << back->getLayerName(line->getLayerId());
+  EXPECT_EQ(layers, (QStringList{"Несу", "Несу_1"}));
+  const auto texts = all<RTextEntity>(*back);
+  ASSERT_EQ(texts.size(), 1);
+  EXPECT_EQ(texts[0]->getData().getText(), "two words");
+  EXPECT_EQ(texts[0]->getData().getXScale(), 0.5);
 }
 
 TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {

@@ -332,6 +332,20 @@ TEST(EntityImport, OnlyDrawnFormsOfDimensionsAreTreatedAsSuch) {
   }
 }
 
+TEST(EntityImport, ConstantAttributesAreTextsOfTheirBlock) {
+  QString definitions;
+  for (const char* flags : {"0", "1", "2", "3"})
+    definitions +=
+        QString("0 ATTDEF\n8 0\n10 4\n20 1\n40 1\n1 value %1\n2 TAG%1\n70 %1\n").arg(flags);
+  const auto drawing =
+      Imported::dxf("0 SECTION\n2 BLOCKS\n0 BLOCK\n8 0\n2 Lamp\n70 2\n10 0\n20 0\n" + definitions +
+                    "0 ENDBLK\n8 0\n0 ENDSEC");
+  const auto texts = drawing->all<RTextEntity>("Lamp");
+  ASSERT_EQ(texts.size(), 1);
+  EXPECT_EQ(texts[0]->getData().getText(), "value 2");
+  EXPECT_EQ(drawing->all<RAttributeDefinitionEntity>("Lamp").size(), 3);
+}
+
 TEST(EntityImport, MultileadersBecomeALeaderForEachLineAndAText) {
   const auto drawing = Imported::dxf(
       "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1021\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n"
@@ -341,7 +355,8 @@ TEST(EntityImport, MultileadersBecomeALeaderForEachLineAndAText) {
       "1\n21 0\n31 0\n90 0\n40 3\n"
       "304 LEADER_LINE{\n10 0\n20 0\n30 0\n91 0\n305 }\n304 LEADER_LINE{\n10 0\n20 9\n30 0\n91 "
       "1\n305 }\n"
-      "303 }\n301 }\n291 1\n172 2\n0 ENDSEC");
+      "303 }\n301 }\n291 1\n172 2\n292 1\n0 ENDSEC");
+  EXPECT_EQ(drawing->all<RPolylineEntity>().size(), 1) << "the frame of the text";
   const auto leaders = drawing->all<RLeaderEntity>();
   ASSERT_EQ(leaders.size(), 2);
   expectPoint(leaders[1]->getData().getVertexAt(0), 0, 9);

@@ -274,7 +274,7 @@ TEST_F(Entities, TextOfSeveralLinesComesApart) {
   ASSERT_EQ(text->explode(parts), eOk);
   ASSERT_EQ(parts.size(), 2u);
   EXPECT_EQ(OdDbText::cast(parts[0])->textString(), "Wide one");
-  EXPECT_EQ(OdDbText::cast(parts[1])->textString(), QString::fromUtf8("1/2 {two}\xC2\xA0%%d"));
+  EXPECT_EQ(OdDbText::cast(parts[1])->textString(), "1/2 {two} %%d");
   EXPECT_NEAR(OdDbText::cast(parts[0])->position().y, 97, 1e-9);
   EXPECT_NEAR(OdDbText::cast(parts[1])->position().y, 92, 1e-9);
 }

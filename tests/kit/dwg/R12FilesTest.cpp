@@ -312,7 +312,7 @@ TEST_F(R12Files, loseADamagedEntityAlone) {
     d.entities[line.size() + deleted.size() + damaged] ^= 0x11;
     read(d.file());
     EXPECT_EQ(all<OdDbLine>(*db).size(), 2u);
-    EXPECT_THAT(db->messages, ElementsAre("1 entities are damaged and were left out"));
+    EXPECT_THAT(db->messages, ElementsAre("1 entity is damaged and was left out"));
   }
 }
 
