@@ -65,7 +65,12 @@ class Reader {
   uint64_t dataEnd() const;
   void readFields(OdDbObject& object);
   const OdDbClassEntry& readProxyHeader(OdDb::DwgVersion& version);
-  OdDbObjectPtr createObject(int type, const OdDbClassEntry*& entry) const;
+  // What the objects of a type are: here, and in the drawing's own list of classes.
+  struct Kind {
+    const OdRxClass* made = nullptr;
+    const OdDbClassEntry* entry = nullptr;
+  };
+  const Kind& kindOf(int type);
   void readExtendedData(OdDbObject& o);
   void readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntry* entry);
   bool isNamedColor(int type) const;
@@ -84,6 +89,7 @@ class Reader {
   OdDwgRoots roots_;
   int unlisted_ = 0;  // objects without a class
   std::unordered_map<int, const OdDbClassEntry*> classes_;
+  std::unordered_map<int, Kind> kinds_;
   std::unordered_map<OdDbStub*, OdDbObjectId> next_;
 };
 
@@ -171,10 +177,11 @@ OdRxClass* knownClass(const OdDbClassEntry& entry) {
   return known && !known->dxfName.isEmpty() ? known : nullptr;
 }
 
-OdDbObjectPtr Reader::createObject(int type, const OdDbClassEntry*& entry) const {
-  entry = nullptr;
+const Reader::Kind& Reader::kindOf(int type) {
+  if (const auto kind = kinds_.find(type); kind != kinds_.end()) return kind->second;
+  const OdDbClassEntry* entry = nullptr;
   bool isEntity;
-  OdRxClass* known = nullptr;
+  const OdRxClass* known = nullptr;
   if (const OdDwgFixedType* fixed = odDwgFixedType(type)) {
     isEntity = fixed->isEntity;
     known = OdRxClass::find(fixed->className);
@@ -189,9 +196,9 @@ OdDbObjectPtr Reader::createObject(int type, const OdDbClassEntry*& entry) const
   // Those of files go through every format untouched.
   if (known == OdDbVisualStyle::rxClass() || known == OdDbTableStyle::rxClass()) known = nullptr;
   const OdRxClass* base = isEntity ? OdDbEntity::rxClass() : OdDbObject::rxClass();
-  if (known && known->isDerivedFrom(base)) return known->create();
-  return isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>())
-                  : OdDbObjectPtr(odNew<OdDbProxyObject>());
+  if (!known || !known->isDerivedFrom(base))
+    known = isEntity ? OdDbProxyEntity::rxClass() : OdDbProxyObject::rxClass();
+  return kinds_[type] = {known, entry};
 }
 
 // Applications and layers, which extended data name, are there already.
@@ -393,9 +400,8 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
     fields_.data = OdDwgBitReader(record.data);
     const OdDwgIdentity identity = odReadDwgIdentity(fields_.data, record, file_.release);
     fields_.self = identity.handle;
-    const OdDbClassEntry* entry;
-    object = createObject(identity.type, entry);
-    if (as) object = as->create();
+    const Kind& kind = kindOf(identity.type);
+    object = (as ? as : kind.made)->create();
     const bool isEntity = object->isKindOf(OdDbEntity::rxClass());
     auto* const entity = isEntity ? static_cast<OdDbEntity*>(object.get()) : nullptr;
     readExtendedData(*object);
@@ -407,9 +413,9 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
       odDwgObjectFields(fields_, *object);
     if (isNamedColor(identity.type)) noteNamedColor();
     if (entity && entity->foreign() && !as)
-      if (const OdRxClass* known = classBehind(identity.type, entry, *entity))
+      if (const OdRxClass* known = classBehind(identity.type, kind.entry, *entity))
         return readObject(place, known);
-    readOwnFields(*object, identity.type, entry);
+    readOwnFields(*object, identity.type, kind.entry);
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {
     if (!object) {
@@ -461,12 +467,11 @@ void Reader::completeChains() {
     return ids;
   };
   for (OdDbObjectId id : all) {
-    OdDbObject* object = id.stub()->object;
-    if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(object)) {
+    if (auto* block = id.get<OdDbBlockTableRecord>()) {
       for (OdDbObjectId entity :
            complete(id, block->firstInChain, block->lastInChain, {block->beginId, block->endId}))
         block->append(entity);
-    } else if (OdDbSubObjects* sub = object->subObjects();
+    } else if (OdDbSubObjects* sub = id.stub()->object->subObjects();
                sub && sub->isChain && sub->ids.size() == 2) {
       sub->ids = complete(id, sub->ids[0], sub->ids[1], {sub->end});
       sub->isChain = false;
@@ -598,11 +603,7 @@ void Reader::read() {
   db_.setHandseed(roots_.seed);
   completeTables();
   if (!roots_.modelSpace.get<OdDbBlockTableRecord>()) replaceModelSpace();
-  for (OdDbObjectId id : db_.allObjects()) {
-    OdDbObject* object = id.stub()->object;
-    if (!object) continue;  // a mesh took it over
-    object->afterLoad();
-  }
+  db_.completeObjects();
   numberBlocks();
 }
 
