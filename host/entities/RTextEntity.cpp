@@ -29,6 +29,8 @@ QString RTextBasedData::getEscapedText(bool escapeUnicode) const {
 }
 
 QString RTextBasedData::getPlainText() const {
+  const auto mayBeCode = [](QChar c) { return QLatin1String("%\\{}^\r\n").contains(c); };
+  if (std::none_of(text_.begin(), text_.end(), mayBeCode)) return text_;
   QStringList lines;
   for (const auto& runs : parseText(*this)) {
     QString line;
