@@ -79,7 +79,7 @@ class Reader {
   void replaceModelSpace();
   void completeChains();
   void numberBlocks();
-  std::vector<OdDbObjectId> chain(OdDbObjectId first, OdDbObjectId last) const;
+  std::vector<OdDbObjectId> chain(OdDbObjectId first, OdDbObjectId last);
 
   OdDbDatabase& db_;
   const OdDwgFile& file_;
@@ -90,7 +90,14 @@ class Reader {
   int unlisted_ = 0;  // objects without a class
   std::unordered_map<int, const OdDbClassEntry*> classes_;
   std::unordered_map<int, Kind> kinds_;
-  std::unordered_map<OdDbStub*, OdDbObjectId> next_;
+  // Before 2004 an entity names the next one. Most chains run by handle, as this list does.
+  struct Link {
+    OdDbObjectId self, next;
+    int chain = 0;  // the last one that it was found in
+  };
+  std::vector<Link>::iterator linkOf(OdDbObjectId id);
+  std::vector<Link> links_;
+  int chains_ = 0;
 };
 
 std::vector<Reader::Entry> Reader::findObjects() {
@@ -379,7 +386,10 @@ void Reader::readEntityFields(OdDbEntity& entity) {
   const bool isLinked = file_.release < OdDb::kR2004;
   if (isLinked) links.next = db_.getOdDbObjectId(fields_.self + 1, true);
   odDwgEntityFields(fields_, entity, roots_, links);
-  if (isLinked) next_[db_.getOdDbObjectId(fields_.self, true).stub()] = links.next;
+  if (!isLinked) return;
+  const OdDbObjectId self = db_.getOdDbObjectId(fields_.self, true);
+  const bool isAgain = !links_.empty() && links_.back().self == self;  // now as another class
+  if (!isAgain) links_.push_back({self, links.next});
 }
 
 void Reader::readOwnFields(OdDbObject& object, int type, const OdDbClassEntry* entry) {
@@ -438,13 +448,21 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
   }
 }
 
-std::vector<OdDbObjectId> Reader::chain(OdDbObjectId first, OdDbObjectId last) const {
+std::vector<Reader::Link>::iterator Reader::linkOf(OdDbObjectId id) {
+  const auto at = std::lower_bound(links_.begin(), links_.end(), id,
+                                   [](const Link& l, OdDbObjectId id) { return l.self < id; });
+  return at != links_.end() && at->self == id ? at : links_.end();
+}
+
+std::vector<OdDbObjectId> Reader::chain(OdDbObjectId first, OdDbObjectId last) {
+  ++chains_;
   std::vector<OdDbObjectId> ids;
-  for (OdDbObjectId id = first; !id.isNull() && ids.size() <= next_.size();) {
-    ids.push_back(id);
-    const auto next = next_.find(id.stub());
-    if (id == last || next == next_.end()) break;
-    id = next->second;
+  for (auto link = linkOf(first); link != links_.end() && link->chain != chains_;) {
+    link->chain = chains_;
+    ids.push_back(link->self);
+    if (link->self == last) break;
+    const OdDbObjectId next = link->next;
+    if (++link == links_.end() || link->self != next) link = linkOf(next);
   }
   return ids;
 }
@@ -452,21 +470,22 @@ std::vector<OdDbObjectId> Reader::chain(OdDbObjectId first, OdDbObjectId last) c
 // Before 2004 entities name their neighbours in place of being listed. A damaged one breaks the
 // chain, so what belongs to an owner without being linked is appended.
 void Reader::completeChains() {
-  std::unordered_map<OdDbStub*, std::vector<OdDbObjectId>> owned;
-  const std::vector<OdDbObjectId> all = db_.allObjects();
-  for (OdDbObjectId id : all)
-    if (next_.count(id.stub())) owned[id.stub()->object->ownerId().stub()].push_back(id);
+  const auto byHandle = [](const Link& a, const Link& b) { return a.self < b.self; };
+  if (!std::is_sorted(links_.begin(), links_.end(), byHandle))
+    std::sort(links_.begin(), links_.end(), byHandle);
+  std::unordered_map<OdDbStub*, std::vector<const Link*>> owned;
+  for (const Link& link : links_)
+    if (link.self.isValid()) owned[link.self.stub()->object->ownerId().stub()].push_back(&link);
   const auto complete = [&](OdDbObjectId owner, OdDbObjectId first, OdDbObjectId last,
                             std::initializer_list<OdDbObjectId> marks) {
     std::vector<OdDbObjectId> ids = chain(first, last);
-    std::unordered_set<OdDbStub*> linked;
-    for (OdDbObjectId id : ids) linked.insert(id.stub());
-    for (OdDbObjectId id : marks) linked.insert(id.stub());
-    for (OdDbObjectId id : owned[owner.stub()])
-      if (!linked.count(id.stub())) ids.push_back(id);
+    for (OdDbObjectId mark : marks)
+      if (const auto link = linkOf(mark); link != links_.end()) link->chain = chains_;
+    for (const Link* link : owned[owner.stub()])
+      if (link->chain != chains_) ids.push_back(link->self);
     return ids;
   };
-  for (OdDbObjectId id : all) {
+  for (OdDbObjectId id : db_.allObjects()) {
     if (auto* block = id.get<OdDbBlockTableRecord>()) {
       for (OdDbObjectId entity :
            complete(id, block->firstInChain, block->lastInChain, {block->beginId, block->endId}))
