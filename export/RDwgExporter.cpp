@@ -127,17 +127,18 @@ void RDwgExporter::prepareDatabase() {
 // Where the drawing doesn't say what was seen last, and how far it reaches, all of it is shown.
 void RDwgExporter::exportActiveViewport() {
   const RDocument& document = getDocument();
-  const RBox all = document.getBoundingBox();
   OdDbHeader& header = database->rawHeader();
-  if (all.isValid() && header.EXTMIN.x > header.EXTMAX.x) {
-    header.EXTMIN = RDwgServices::toOdGePoint3d(all.c1);
-    header.EXTMAX = RDwgServices::toOdGePoint3d(all.c2);
-  }
+  if (header.EXTMIN.x > header.EXTMAX.x)
+    if (const RBox all = document.getBoundingBox(); all.isValid()) {
+      header.EXTMIN = RDwgServices::toOdGePoint3d(all.c1);
+      header.EXTMAX = RDwgServices::toOdGePoint3d(all.c2);
+    }
   RVector center = document.getVariable("ViewportCenter").value<RVector>();
   double width = document.getVariable("ViewportWidth").toDouble(),
          height = document.getVariable("ViewportHeight").toDouble();
   if (!(width > 0 && height > 0)) {
     constexpr double kMargin = 1.05, kScreen = 1.6;  // its width by its height
+    const RBox all = document.getBoundingBox();
     if (!all.isValid()) return;
     center = all.getCenter();
     height = std::max(all.getHeight(), all.getWidth() / kScreen) * kMargin;

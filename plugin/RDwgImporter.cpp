@@ -174,8 +174,8 @@ void RDwgImporter::lockLayers() {
 }
 
 QString RDwgImporter::getFontName(const QString& typeface, const QString& fontFile,
-                                  const QString& handle) const {
-  if (getVersion2Compatibility()) return getVersion2Font(handle);
+                                  const OdDbEntity& text) const {
+  if (getVersion2Compatibility()) return getVersion2Font(text.objectId().handleText());
   const bool placeholder =
       getVersion3_1Compatibility() && !fontFile.isEmpty() && typeface.startsWith("textstyle");
   return RDxfServices::fixFontName(typeface.isEmpty() || placeholder ? fontFile : typeface);

@@ -145,9 +145,9 @@ class RDwgImporter : public RFileImporter {
   QString getVersion2BlockName(const QString& name) const {
     return dxfServices_.getVersionBlockName(name);
   }
-  // The host's font for a text style; the handle of the text finds it in version 2 drawings.
+  // The host's font for a text style; the text itself finds it in version 2 drawings.
   QString getFontName(const QString& typeface, const QString& fontFile,
-                      const QString& handle) const;
+                      const OdDbEntity& text) const;
 
  protected:
   // The steps, in their order. What is damaged is logged and left out.

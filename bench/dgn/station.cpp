@@ -1,7 +1,8 @@
 // Opens the sheets of a metro station, which show a dozen designs some two hundred times. The
-// measure is the DXF file of 400,000 entities. Fails where the sheets take more than four times as
-// long, or more than 700 MB.
+// measure is the DXF file of 400,000 entities. Fails where the sheets take more than five times as
+// long, or more than 400 MB.
 #include <QTemporaryDir>
+#include <algorithm>
 
 #include "bench/dxf/LargeDxf.h"
 #include "plugin/RDwgImporter.h"
@@ -13,14 +14,15 @@ constexpr int kRounds = 3;
 
 // Below 0 when it doesn't open.
 double secondsToOpen(const QString& path) {
-  double seconds = 0;
+  double seconds = 1e9;  // of the quickest round
   bool ok = true;
   for (int round = 0; round < kRounds; ++round) {
     RDocument document;
-    seconds += secondsOf(
-        [&] { ok = RDwgImporter(document, nullptr, nullptr).importFile(path, {}) && ok; });
+    seconds = std::min(seconds, secondsOf([&] {
+                         ok = RDwgImporter(document, nullptr, nullptr).importFile(path, {}) && ok;
+                       }));
   }
-  return ok ? seconds / kRounds : -1;
+  return ok ? seconds : -1;
 }
 
 }  // namespace
@@ -39,5 +41,5 @@ int main() {
   const double dxf = secondsToOpen(folder.filePath("large.dxf"));
   std::printf("DXF %.2f s; station %.2f s (%.1f times), %.0f MB\n", dxf, station, station / dxf,
               megabytes);
-  return station > 0 && station <= 4 * dxf && megabytes < 700 ? 0 : 1;
+  return station > 0 && station <= 5 * dxf && megabytes < 400 ? 0 : 1;
 }

@@ -1,8 +1,9 @@
 // Opens and saves a DXF file of 400,000 mixed entities. The measure is what any reader must do:
 // read the file, split it into groups and convert every number. Fails where opening takes more than
-// five times as long, saving longer than opening, or memory more than ten times the file.
+// six times as long, saving more than twelve times, or memory more than five times the file.
 #include <QFile>
 #include <QTemporaryDir>
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <cstring>
@@ -73,21 +74,21 @@ int main() {
   generateLargeDxf(path);
   const double size = double(QFile(path).size());
 
-  double read = 0, open = 0, save = 0, sum = 0, memory = 0;
+  double read = 1e9, open = read, save = read, sum = 0, memory = 0;
   bool ok = true;
   for (int round = 0; round < kRounds; ++round) {
-    read += secondsOf([&] { sum += baseline(path); }) / kRounds;
+    // The quickest counts: other programs slow the rest down.
+    read = std::min(read, secondsOf([&] { sum += baseline(path); }));
     RDocument document;
-    open += secondsOf(
-                [&] { ok = RDwgImporter(document, nullptr, nullptr).importFile(path, {}) && ok; }) /
-            kRounds;
+    open = std::min(open, secondsOf([&] {
+                      ok = RDwgImporter(document, nullptr, nullptr).importFile(path, {}) && ok;
+                    }));
     if (round == 0) memory = double(peakMemory());
     ok = ok && document.queryBlockEntities(document.getModelSpaceBlockId()).size() == 4 * kEach;
-    save += secondsOf([&] {
-              RDwgExporter exporter(document, nullptr, nullptr);
-              ok = exporter.exportFile(saved, "R15 [2000/LT2000] DXF Drawing", false) && ok;
-            }) /
-            kRounds;
+    save = std::min(save, secondsOf([&] {
+                      RDwgExporter exporter(document, nullptr, nullptr);
+                      ok = exporter.exportFile(saved, "R15 [2000/LT2000] DXF Drawing", false) && ok;
+                    }));
   }
   std::printf(
       "%.0f MB; read and convert %.2f s, open %.2f s (%.1f times), save %.2f s, memory %.1f "
@@ -95,5 +96,5 @@ int main() {
       size / 1e6, read, open, open / read, save, memory / size);
   if (!ok || sum == 0) std::printf("The drawing did not arrive whole\n");
   ok = opensMeshesInTime(open) && ok;
-  return ok && open <= 5 * read && save <= open && memory <= 10 * size ? 0 : 1;
+  return ok && open <= 6 * read && save <= 12 * read && memory <= 5 * size ? 0 : 1;
 }

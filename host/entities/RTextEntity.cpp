@@ -1,6 +1,7 @@
 #include "host/entities/RTextEntity.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "host/core/ROwnedProxy.h"
 #include "host/entities/RTextFormat.h"
@@ -29,6 +30,9 @@ QString RTextBasedData::getEscapedText(bool escapeUnicode) const {
 }
 
 QString RTextBasedData::getPlainText() const {
+  constexpr std::u16string_view kCodes = u"%\\{}^\r\n";
+  const auto mayBeCode = [&](QChar c) { return kCodes.find(c.unicode()) != kCodes.npos; };
+  if (std::none_of(text_.begin(), text_.end(), mayBeCode)) return text_;
   QStringList lines;
   for (const auto& runs : parseText(*this)) {
     QString line;

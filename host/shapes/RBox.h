@@ -15,6 +15,14 @@ class RBox {
   RVector getCenter() const { return (c1 + c2) * 0.5; }
   double getWidth() const { return c2.x - c1.x; }
   double getHeight() const { return c2.y - c1.y; }
-  void growToInclude(const RVector& point);  // invalid points and boxes change nothing
-  void growToInclude(const RBox& box);
+  // Invalid points and boxes change nothing.
+  void growToInclude(const RVector& point) {
+    if (!point.valid) return;
+    c1 = c1.valid ? RVector::getMinimum(c1, point) : point;
+    c2 = c2.valid ? RVector::getMaximum(c2, point) : point;
+  }
+  void growToInclude(const RBox& box) {
+    growToInclude(box.c1);
+    growToInclude(box.c2);
+  }
 };

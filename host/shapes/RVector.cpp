@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "host/shapes/RBox.h"
 #include "host/shapes/RLine.h"
 #include "host/shapes/RMath.h"
 
@@ -65,14 +64,6 @@ RVector RVector::getTransformed2D(const QTransform& transform) const {
   return result;
 }
 
-RVector RVector::getMinimum(const RVector& a, const RVector& b) {
-  return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z), a.valid && b.valid};
-}
-
-RVector RVector::getMaximum(const RVector& a, const RVector& b) {
-  return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z), a.valid && b.valid};
-}
-
 bool RVector::containsFuzzy(const QList<RVector>& list, const RVector& v, double tolerance) {
   return std::any_of(list.begin(), list.end(),
                      [&](const RVector& item) { return item.equalsFuzzy(v, tolerance); });
@@ -83,15 +74,4 @@ RVector RVector::getClosest(const QList<RVector>& list) const {
       list.begin(), list.end(),
       [this](const RVector& a, const RVector& b) { return getDistanceTo(a) < getDistanceTo(b); });
   return closest == list.end() ? invalid : *closest;
-}
-
-void RBox::growToInclude(const RVector& point) {
-  if (!point.valid) return;
-  c1 = c1.valid ? RVector::getMinimum(c1, point) : point;
-  c2 = c2.valid ? RVector::getMaximum(c2, point) : point;
-}
-
-void RBox::growToInclude(const RBox& box) {
-  growToInclude(box.c1);
-  growToInclude(box.c2);
 }

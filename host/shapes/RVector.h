@@ -3,6 +3,7 @@
 #include <QList>
 #include <QMetaType>
 #include <QTransform>
+#include <algorithm>
 #include <cmath>
 
 #include "host/core/KV.h"
@@ -62,8 +63,13 @@ class RVector {
   static double getDotProduct(const RVector& a, const RVector& b) {
     return a.x * b.x + a.y * b.y + a.z * b.z;
   }
-  static RVector getMinimum(const RVector& a, const RVector& b);  // of each coordinate
-  static RVector getMaximum(const RVector& a, const RVector& b);
+  // Of each coordinate.
+  static RVector getMinimum(const RVector& a, const RVector& b) {
+    return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z), a.valid && b.valid};
+  }
+  static RVector getMaximum(const RVector& a, const RVector& b) {
+    return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z), a.valid && b.valid};
+  }
 
   static bool containsFuzzy(const QList<RVector>& list, const RVector& v,
                             double tolerance = KV::PointTolerance);

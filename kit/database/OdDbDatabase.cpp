@@ -33,7 +33,6 @@ OdDbDatabase::~OdDbDatabase() {
 
 OdDbObjectId OdDbDatabase::getOdDbObjectId(OdDbHandle handle, bool create) {
   if (handle == 0) return {};
-  constexpr OdDbHandle kPageSize = std::size(Page().stubs);
   auto at = pages_.find(handle / kPageSize);
   if (at == pages_.end()) {
     if (!create) return {};
@@ -56,10 +55,37 @@ OdDbHandle OdDbDatabase::freeHandle() {
   return lowestGap_;
 }
 
+OdDbObjectId OdDbDatabase::unnumberedId() {
+  std::unique_ptr<Page>& page = pages_[kUnnumbered + unnumbered_ / kPageSize];
+  if (!page) page = std::make_unique<Page>();
+  OdDbStub& stub = page->stubs[unnumbered_++ % kPageSize];
+  stub.database = this;
+  return OdDbObjectId(&stub);
+}
+
+void OdDbDatabase::numberNow() {
+  numbersLater_ = false;
+  const bool hasRoomAbove = kLastHandle - seed_ > unnumbered_ + 2 * kPageSize;
+  OdDbHandle number = hasRoomAbove ? seed_ / kPageSize : 0;
+  for (OdDbHandle from = kUnnumbered; auto page = pages_.extract(from); ++from) {
+    do ++number;
+    while (pages_.count(number));
+    for (OdDbHandle i = 0; i < kPageSize; ++i)
+      if (OdDbStub& stub = page.mapped()->stubs[i]; stub.database)
+        stub.handle = number * kPageSize + i;
+    page.key() = number;
+    pages_.insert(std::move(page));
+    setHandseed((number + 1) * kPageSize);
+  }
+  unnumbered_ = 0;
+}
+
 OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId owner,
                                      OdDbHandle handle) {
   if (object->database()) throw OdError(eAlreadyInDb);
-  const OdDbObjectId id = getOdDbObjectId(handle ? handle : freeHandle(), true);
+  const OdDbObjectId id = handle          ? getOdDbObjectId(handle, true)
+                          : numbersLater_ ? unnumberedId()
+                                          : getOdDbObjectId(freeHandle(), true);
   if (id.isValid()) throw OdError(eHandleInUse);
   object->addRef();
   id.stub()->object = object.get();
@@ -92,13 +118,23 @@ bool OdDbDatabase::hadAny(const OdRxClass* type) const {
                      [type](const OdRxClass* own) { return own->isDerivedFrom(type); });
 }
 
+void OdDbDatabase::completeObjects() {
+  const bool mayHideColors = version_ <= OdDb::kR2000;
+  for (const OdDbObjectId id : allObjects()) {
+    OdDbObject* const object = id.stub()->object;
+    if (!object) continue;  // a mesh took it over
+    object->afterLoad();
+    if (mayHideColors) odDbTakeTrueColor(*object);
+  }
+}
+
 std::vector<OdDbObjectId> OdDbDatabase::allObjects() const {
   std::vector<std::pair<OdDbHandle, Page*>> pages;
   pages.reserve(pages_.size());
   for (const auto& [number, page] : pages_) pages.emplace_back(number, page.get());
   std::sort(pages.begin(), pages.end());
   std::vector<OdDbObjectId> all;
-  all.reserve(pages.size() * std::size(Page().stubs));
+  all.reserve(pages.size() * kPageSize);
   for (const auto& [number, page] : pages)
     for (OdDbStub& stub : page->stubs)
       if (stub.object) all.push_back(OdDbObjectId(&stub));

@@ -55,6 +55,10 @@ class OdDbDatabase : public OdRxObject {
   void removeObject(OdDbObjectId id);
   OdDbHandle handseed() const { return seed_; }  // above every handle
   void setHandseed(OdDbHandle seed) { seed_ = std::max(seed_, seed); }
+  // For a reader that learns only at the end how high the handles of its file are: objects that are
+  // added without one between the two calls get theirs at the second, above all others.
+  void numberLater() { numbersLater_ = true; }
+  void numberNow();
   // Every object that is there, erased ones too, by handle.
   std::vector<OdDbObjectId> allObjects() const;
   // Of the class or a derived one, now or before: spares those who look for rare ones the way past
@@ -138,10 +142,13 @@ class OdDbDatabase : public OdRxObject {
   }
   void setTableId(OdDbFields::Table table, OdDbObjectId id) { tables_[table] = id; }
   void setNamedObjectsDictionaryId(OdDbObjectId id) { namedObjects_ = id; }
+  // Once all objects are there: lets each complete itself.
+  void completeObjects();
   OdDbSymbolTable* createTable(OdDbFields::Table table, OdDbHandle handle = 0);
 
  private:
   OdDbHandle freeHandle();
+  OdDbObjectId unnumberedId();
   void addUsualObjects();
   void drawMissingDimensions();
   // A record that every drawing has, remembered because entities ask for it one after the other.
@@ -157,12 +164,17 @@ class OdDbDatabase : public OdRxObject {
   }
 
   // Handles lie close together, so stubs are kept in pages; their addresses never change.
+  static constexpr OdDbHandle kPageSize = 32;
   struct Page {
-    OdDbStub stubs[32];
+    OdDbStub stubs[kPageSize];
   };
   mutable OdDbObjectId modelSpace_, paperSpace_, layerZero_, byLayer_, byBlock_, standardStyle_;
   std::vector<const OdRxClass*> types_;  // of the objects that were ever added
   std::unordered_map<OdDbHandle, std::unique_ptr<Page>> pages_;
+  // Those of objects without a handle have numbers from here on, where no handle leads to.
+  static constexpr OdDbHandle kUnnumbered = ~OdDbHandle(0) / 2;
+  OdDbHandle unnumbered_ = 0;
+  bool numbersLater_ = false;
   OdDbHandle seed_ = 1;
   OdDbHandle lowestGap_ = 1;
   OdDbObjectId tables_[OdDbFields::kTableCount];

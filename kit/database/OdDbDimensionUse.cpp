@@ -94,7 +94,9 @@ OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension) {
 
 OdDbDimensionUse::OdDbDimensionUse(const OdDbDatabase& database) : database_(database) {
   const OdDbSymbolTable* blocks = database.table(OdDbFields::kBlocks);
-  if (!blocks) return;
+  const bool hasAny =
+      database.hadAny(OdDbDimension::rxClass()) || database.hadAny(OdDbBlockReference::rxClass());
+  if (!blocks || !hasAny) return;
   blocks->forEach<OdDbBlockTableRecord>([this](const OdDbBlockTableRecord& block) {
     Content& content = contents_[block.objectId()];
     if (block.isLayout()) layouts_.push_back(block.objectId());

@@ -130,8 +130,8 @@ const OdString& drawingProgram() {
 // Both classes that have colours which people see.
 template <class Each>
 void withColor(OdDbObject& object, Each&& each) {
-  if (auto* entity = dynamic_cast<OdDbEntity*>(&object)) each(*entity);
-  if (auto* layer = dynamic_cast<OdDbLayerTableRecord*>(&object)) each(*layer);
+  if (auto* entity = object.objectId().get<OdDbEntity>()) each(*entity);
+  if (auto* layer = object.objectId().get<OdDbLayerTableRecord>()) each(*layer);
 }
 
 // Between them stands the index that the old release shows. When that has changed, somebody has
@@ -204,13 +204,13 @@ void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version) {
       });
 }
 
+void odDbTakeTrueColor(OdDbObject& object) {
+  attempt([&object] { takeTrueColor(object); });
+}
+
 void odDbTakeLaterVariables(OdDbDatabase& database) {
-  if (database.originalVersion() > OdDb::kR2000) return;
-  for (const OdDbObjectId id : database.allObjects()) {
-    auto* object = id.get<OdDbObject>();
-    if (!object) continue;
-    attempt([object] { takeTrueColor(*object); });
-    if (database.originalVersion() <= OdDb::kR14) takeSections(*object);
-  }
-  if (database.originalVersion() <= OdDb::kR14) takeHeader(database);
+  if (database.originalVersion() > OdDb::kR14) return;
+  for (const OdDbObjectId id : database.allObjects())
+    if (auto* object = id.get<OdDbObject>()) takeSections(*object);
+  takeHeader(database);
 }

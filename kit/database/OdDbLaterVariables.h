@@ -7,6 +7,7 @@
 #include "kit/runtime/OdString.h"
 
 class OdDbDatabase;
+class OdDbObject;
 class OdDbSymbolTableRecord;
 
 // Before a file is written.
@@ -15,3 +16,4 @@ void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version);
 void odDbStoreLaterName(OdDbSymbolTableRecord& record, const OdString& name);
 // After one was read; nonsense is ignored.
 void odDbTakeLaterVariables(OdDbDatabase& database);
+void odDbTakeTrueColor(OdDbObject& object);

@@ -201,10 +201,10 @@ void OdDwgBitWriter::append(const uint8_t* data, uint64_t n) {
 
 void OdDwgBitWriter::patchRl(uint64_t at, uint32_t v) {
   if (at + 32 > bits_) throw OdError(eInvalidIndex);
-  for (unsigned i = 0; i < 32; ++i, ++at) {
-    const bool bit = v >> (i / 8 * 8 + 7 - i % 8) & 1;
-    const uint8_t mask = uint8_t(0x80 >> (at & 7));
-    uint8_t& byte = bytes_[at >> 3];
-    byte = uint8_t(bit ? byte | mask : byte & ~mask);
-  }
+  const unsigned behind = 32 - (at & 7);  // bits of the eight bytes that are replaced
+  uint64_t word;
+  std::memcpy(&word, &bytes_[at >> 3], 8);
+  word = __builtin_bswap64(word) & ~(uint64_t(0xFFFFFFFF) << behind);
+  word = __builtin_bswap64(word | uint64_t(__builtin_bswap32(v)) << behind);
+  std::memcpy(&bytes_[at >> 3], &word, 8);
 }

@@ -68,7 +68,12 @@ class Reader {
   uint64_t dataEnd() const;
   void readFields(OdDbObject& object);
   const OdDbClassEntry& readProxyHeader(OdDb::DwgVersion& version);
-  OdDbObjectPtr createObject(int type, const OdDbClassEntry*& entry) const;
+  // What the objects of a type are: here, and in the drawing's own list of classes.
+  struct Kind {
+    const OdRxClass* made = nullptr;
+    const OdDbClassEntry* entry = nullptr;
+  };
+  const Kind& kindOf(int type);
   void readExtendedData(OdDbObject& o);
   void readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntry* entry);
   bool isNamedColor(int type) const;
@@ -77,7 +82,7 @@ class Reader {
   void replaceModelSpace();
   void completeChains();
   void numberBlocks();
-  std::vector<OdDbObjectId> chain(OdDbObjectId first, OdDbObjectId last) const;
+  std::vector<OdDbObjectId> chain(OdDbObjectId first, OdDbObjectId last);
 
   OdDbDatabase& db_;
   const OdDwgFile& file_;
@@ -88,7 +93,15 @@ class Reader {
   OdDbLosses losses_;
   int unlisted_ = 0;  // objects without a class
   std::unordered_map<int, const OdDbClassEntry*> classes_;
-  std::unordered_map<OdDbStub*, OdDbObjectId> next_;
+  std::unordered_map<int, Kind> kinds_;
+  // Before 2004 an entity names the next one. Most chains run by handle, as this list does.
+  struct Link {
+    OdDbObjectId self, next;
+    int chain = 0;  // the last one that it was found in
+  };
+  std::vector<Link>::iterator linkOf(OdDbObjectId id);
+  std::vector<Link> links_;
+  int chains_ = 0;
 };
 
 std::vector<Reader::Entry> Reader::findObjects() {
@@ -172,10 +185,11 @@ OdRxClass* knownClass(const OdDbClassEntry& entry) {
   return known && !known->dxfName.isEmpty() ? known : nullptr;
 }
 
-OdDbObjectPtr Reader::createObject(int type, const OdDbClassEntry*& entry) const {
-  entry = nullptr;
+const Reader::Kind& Reader::kindOf(int type) {
+  if (const auto kind = kinds_.find(type); kind != kinds_.end()) return kind->second;
+  const OdDbClassEntry* entry = nullptr;
   bool isEntity;
-  OdRxClass* known = nullptr;
+  const OdRxClass* known = nullptr;
   if (const OdDwgFixedType* fixed = odDwgFixedType(type)) {
     isEntity = fixed->isEntity;
     known = OdRxClass::find(fixed->className);
@@ -190,9 +204,9 @@ OdDbObjectPtr Reader::createObject(int type, const OdDbClassEntry*& entry) const
   // Those of files go through every format untouched.
   if (known == OdDbVisualStyle::rxClass() || known == OdDbTableStyle::rxClass()) known = nullptr;
   const OdRxClass* base = isEntity ? OdDbEntity::rxClass() : OdDbObject::rxClass();
-  if (known && known->isDerivedFrom(base)) return known->create();
-  return isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>())
-                  : OdDbObjectPtr(odNew<OdDbProxyObject>());
+  if (!known || !known->isDerivedFrom(base))
+    known = isEntity ? OdDbProxyEntity::rxClass() : OdDbProxyObject::rxClass();
+  return kinds_[type] = {known, entry};
 }
 
 // Applications and layers, which extended data name, are there already.
@@ -372,7 +386,10 @@ void Reader::readEntityFields(OdDbEntity& entity) {
   const bool isLinked = file_.release < OdDb::kR2004;
   if (isLinked) links.next = db_.getOdDbObjectId(fields_.self + 1, true);
   odDwgEntityFields(fields_, entity, roots_, links);
-  if (isLinked) next_[db_.getOdDbObjectId(fields_.self, true).stub()] = links.next;
+  if (!isLinked) return;
+  const OdDbObjectId self = db_.getOdDbObjectId(fields_.self, true);
+  const bool isAgain = !links_.empty() && links_.back().self == self;  // now as another class
+  if (!isAgain) links_.push_back({self, links.next});
 }
 
 void Reader::readOwnFields(OdDbObject& object, int type, const OdDbClassEntry* entry) {
@@ -390,9 +407,8 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
     fields_.data = OdDwgBitReader(record.data);
     const OdDwgIdentity identity = odReadDwgIdentity(fields_.data, record, file_.release);
     fields_.self = identity.handle;
-    const OdDbClassEntry* entry;
-    object = createObject(identity.type, entry);
-    if (as) object = as->create();
+    const Kind& kind = kindOf(identity.type);
+    object = (as ? as : kind.made)->create();
     const bool isEntity = object->isKindOf(OdDbEntity::rxClass());
     auto* const entity = isEntity ? static_cast<OdDbEntity*>(object.get()) : nullptr;
     readExtendedData(*object);
@@ -404,9 +420,9 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
       odDwgObjectFields(fields_, *object);
     if (isNamedColor(identity.type)) noteNamedColor();
     if (entity && entity->foreign() && !as)
-      if (const OdRxClass* known = classBehind(identity.type, entry, *entity))
+      if (const OdRxClass* known = classBehind(identity.type, kind.entry, *entity))
         return readObject(place, known);
-    readOwnFields(*object, identity.type, entry);
+    readOwnFields(*object, identity.type, kind.entry);
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {
     if (!object) {
@@ -423,13 +439,21 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
   }
 }
 
-std::vector<OdDbObjectId> Reader::chain(OdDbObjectId first, OdDbObjectId last) const {
+std::vector<Reader::Link>::iterator Reader::linkOf(OdDbObjectId id) {
+  const auto at = std::lower_bound(links_.begin(), links_.end(), id,
+                                   [](const Link& l, OdDbObjectId id) { return l.self < id; });
+  return at != links_.end() && at->self == id ? at : links_.end();
+}
+
+std::vector<OdDbObjectId> Reader::chain(OdDbObjectId first, OdDbObjectId last) {
+  ++chains_;
   std::vector<OdDbObjectId> ids;
-  for (OdDbObjectId id = first; !id.isNull() && ids.size() <= next_.size();) {
-    ids.push_back(id);
-    const auto next = next_.find(id.stub());
-    if (id == last || next == next_.end()) break;
-    id = next->second;
+  for (auto link = linkOf(first); link != links_.end() && link->chain != chains_;) {
+    link->chain = chains_;
+    ids.push_back(link->self);
+    if (link->self == last) break;
+    const OdDbObjectId next = link->next;
+    if (++link == links_.end() || link->self != next) link = linkOf(next);
   }
   return ids;
 }
@@ -437,27 +461,27 @@ std::vector<OdDbObjectId> Reader::chain(OdDbObjectId first, OdDbObjectId last) c
 // Before 2004 entities name their neighbours in place of being listed. A damaged one breaks the
 // chain, so what belongs to an owner without being linked is appended.
 void Reader::completeChains() {
-  std::unordered_map<OdDbStub*, std::vector<OdDbObjectId>> owned;
-  const std::vector<OdDbObjectId> all = db_.allObjects();
-  for (OdDbObjectId id : all)
-    if (next_.count(id.stub())) owned[id.stub()->object->ownerId().stub()].push_back(id);
+  const auto byHandle = [](const Link& a, const Link& b) { return a.self < b.self; };
+  if (!std::is_sorted(links_.begin(), links_.end(), byHandle))
+    std::sort(links_.begin(), links_.end(), byHandle);
+  std::unordered_map<OdDbStub*, std::vector<const Link*>> owned;
+  for (const Link& link : links_)
+    if (link.self.isValid()) owned[link.self.stub()->object->ownerId().stub()].push_back(&link);
   const auto complete = [&](OdDbObjectId owner, OdDbObjectId first, OdDbObjectId last,
                             std::initializer_list<OdDbObjectId> marks) {
     std::vector<OdDbObjectId> ids = chain(first, last);
-    std::unordered_set<OdDbStub*> linked;
-    for (OdDbObjectId id : ids) linked.insert(id.stub());
-    for (OdDbObjectId id : marks) linked.insert(id.stub());
-    for (OdDbObjectId id : owned[owner.stub()])
-      if (!linked.count(id.stub())) ids.push_back(id);
+    for (OdDbObjectId mark : marks)
+      if (const auto link = linkOf(mark); link != links_.end()) link->chain = chains_;
+    for (const Link* link : owned[owner.stub()])
+      if (link->chain != chains_) ids.push_back(link->self);
     return ids;
   };
-  for (OdDbObjectId id : all) {
-    OdDbObject* object = id.stub()->object;
-    if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(object)) {
+  for (OdDbObjectId id : db_.allObjects()) {
+    if (auto* block = id.get<OdDbBlockTableRecord>()) {
       for (OdDbObjectId entity :
            complete(id, block->firstInChain, block->lastInChain, {block->beginId, block->endId}))
         block->append(entity);
-    } else if (OdDbSubObjects* sub = object->subObjects();
+    } else if (OdDbSubObjects* sub = id.stub()->object->subObjects();
                sub && sub->isChain && sub->ids.size() == 2) {
       sub->ids = complete(id, sub->ids[0], sub->ids[1], {sub->end});
       sub->isChain = false;
@@ -590,11 +614,7 @@ void Reader::read() {
   db_.setHandseed(roots_.seed);
   completeTables();
   if (!roots_.modelSpace.get<OdDbBlockTableRecord>()) replaceModelSpace();
-  for (OdDbObjectId id : db_.allObjects()) {
-    OdDbObject* object = id.stub()->object;
-    if (!object) continue;  // a mesh took it over
-    object->afterLoad();
-  }
+  db_.completeObjects();
   numberBlocks();
 }
 

@@ -92,9 +92,8 @@ void Writer::link(std::vector<OdDbObjectId> ids) {
 
 void Writer::linkChains() {
   for (OdDbObjectId id : db_.allObjects()) {
-    OdDbObject* o = id.stub()->object;
-    if (o->isErased()) continue;
-    if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(o)) {
+    if (id.isErased()) continue;
+    if (auto* block = id.get<OdDbBlockTableRecord>()) {
       std::vector<OdDbObjectId> entities = block->entities();
       entities.erase(std::remove_if(entities.begin(), entities.end(),
                                     [&](auto id) { return !fields_.holds(id); }),
@@ -102,7 +101,7 @@ void Writer::linkChains() {
       block->firstInChain = entities.empty() ? OdDbObjectId() : entities.front();
       block->lastInChain = entities.empty() ? OdDbObjectId() : entities.back();
       link(entities);
-    } else if (const OdDbSubObjects* sub = o->subObjects()) {
+    } else if (const OdDbSubObjects* sub = id.stub()->object->subObjects()) {
       link(sub->ids);
     }
   }
@@ -248,7 +247,6 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
   file_.add(OdDwgSection::kHeader, odWriteDwgHeader(file_, db_, roots_));
   const uint64_t start = odDwgObjectsStart(file_);
   for (OdDwgMapEntry& entry : map) entry.offset += start;
-  std::sort(map.begin(), map.end(), [](auto& a, auto& b) { return a.handle < b.handle; });
   file_.add(OdDwgSection::kObjects, std::move(objects.bytes));
   file_.add(OdDwgSection::kHandles, odWriteDwgObjectMap(map));
   file_.rootHandles = {roots_.seed};

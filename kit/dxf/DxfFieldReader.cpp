@@ -171,7 +171,6 @@ void DxfFieldReader::embedded(OdDbEntity& entity) {
   DxfFieldReader reader(database_);
   reader.setVersion(version_);
   reader.codePage = codePage;
-  reader.beforeNewHandle = beforeNewHandle;
   reader.start(within);
   entity.fields(reader);
 }
@@ -268,17 +267,11 @@ void DxfFieldReader::ref(int code, OdDbObjectId& id, Ref) {
   if (const DxfGroup* g = take(code)) id = database_->getOdDbObjectId(g->toHandle(), true);
 }
 
-OdDbObjectId DxfFieldReader::recordNamed(Table table, const OdString& name) {
-  const OdDbSymbolTable* records = database_->table(table);
-  if (!records || !records->has(name)) beforeNewHandle();
-  return database_->recordNamed(table, name);
-}
-
 OdDbObjectId DxfFieldReader::recordOf(const DxfGroup& name, Table table) {
-  const auto [at, isNew] = names_[table].emplace(name.view(), OdDbObjectId());
+  const auto [at, isNew] = names_[table].try_emplace(name.view());
   if (isNew) {
     const OdString text = decode(name.word());
-    if (!text.isEmpty()) at->second = recordNamed(table, text);
+    if (!text.isEmpty()) at->second = database_->recordNamed(table, text);
   }
   return at->second;
 }

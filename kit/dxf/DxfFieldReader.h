@@ -2,7 +2,6 @@
 #pragma once
 
 #include <bitset>
-#include <functional>
 #include <unordered_map>
 
 #include "kit/database/OdDbFields.h"
@@ -24,10 +23,7 @@ class DxfFieldReader : public OdDbFields {
   // there is none. The reader looks on from where the last one was found.
   const DxfGroup* take(int code);
   OdString decode(const DxfGroup& group) const { return decode(group.view()); }
-  // Both make the record where the file lacks it, and tell that before.
-  OdDbObjectId recordNamed(Table table, const OdString& name);
-  OdDbObjectId recordOf(const DxfGroup& name, Table table);
-  std::function<void()> beforeNewHandle = [] {};
+  OdDbObjectId recordOf(const DxfGroup& name, Table table);  // made where the file lacks it
   std::vector<DxfGroup>& groups() { return *groups_; }
 
   bool subclass(const char* marker) override;

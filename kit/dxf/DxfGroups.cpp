@@ -241,7 +241,7 @@ static void setText(DxfGroup& group, int code, std::string_view value) {
 
 // Nearly all groups are a line of some digits and one with the value. Before the last line end of
 // the file they are taken in one go, without a look at every letter for the end; others are left.
-bool DxfGroups::takePlain(DxfGroup& group) {
+inline bool DxfGroups::takePlain(DxfGroup& group) {
   if (p_ >= lastLineEnd_) return false;
   const char* p = p_;
   while (*p == ' ') ++p;

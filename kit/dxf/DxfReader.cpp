@@ -19,9 +19,7 @@ namespace {
 class DxfReader {
  public:
   DxfReader(OdDbDatabase& db, const char* data, size_t size)
-      : db_(db), in_(data, size), fields_(&db) {
-    fields_.beforeNewHandle = [this] { reserveHandles(); };
-  }
+      : db_(db), in_(data, size), fields_(&db) {}
   void read();
 
  private:
@@ -30,7 +28,6 @@ class DxfReader {
   bool inSection();  // moves on; false at the section's end, which stays unread
   void unread() { in_.seek(objectStart_); }
 
-  void reserveHandles();
   void findCodePage(OdCodePageId stated = kCodePageUndefined);
   void readHeader();
   void addOldDimStyle();
@@ -70,7 +67,6 @@ class DxfReader {
   std::string_view name_;
   std::vector<DxfGroup> groups_;
   size_t objectStart_ = 0;
-  bool handlesReserved_ = false;
   int lostCount_ = 0;
   size_t firstLost_ = 0;
   std::unordered_map<std::string_view, OdRxClass*> classes_;
@@ -116,6 +112,9 @@ void DxfReader::tellLost() {
 }
 
 void DxfReader::read() {
+  // What a file leaves without a handle, and what it only names, gets one above all of its own. The
+  // seed that the header gives is too low in the files of many programs.
+  db_.numberLater();
   db_.setOriginalVersion(OdDb::kR12);  // of a file without header
   fields_.setVersion(OdDb::kR12);
   bool hasSections = false;
@@ -153,20 +152,9 @@ void DxfReader::read() {
   tellLost();
   dxfReadHeader(fields_, header_, true);
   addOldDimStyle();
-  for (OdDbObjectId id : db_.allObjects())
-    if (id.isValid()) id.stub()->object->afterLoad();
+  db_.numberNow();
+  db_.completeObjects();
   db_.initialize();
-}
-
-// What a file leaves without a handle, and what it only names, gets one above all of its own. The
-// seed that the header gives is too low in the files of many programs.
-void DxfReader::reserveHandles() {
-  if (std::exchange(handlesReserved_, true)) return;
-  DxfGroups all = in_.fromStart();
-  int previous = 0;
-  for (DxfGroup g; all.next(g); previous = g.code)
-    if ((g.code == 5 || g.code == 105) && previous != 9)
-      db_.setHandseed(std::max(g.toHandle(), g.toHandle() + 1));
 }
 
 void DxfReader::findCodePage(OdCodePageId stated) {
@@ -219,7 +207,7 @@ void DxfReader::readHeader() {
 void DxfReader::addOldDimStyle() {
   const OdDbSymbolTable* styles = db_.table(OdDbFields::kDimStyles);
   if (db_.originalVersion() > OdDb::kR12 || (styles && styles->has("Standard"))) return;
-  fields_.recordNamed(OdDbFields::kDimStyles, "Standard").get<OdDbDimStyleTableRecord>()->vars =
+  db_.recordNamed(OdDbFields::kDimStyles, "Standard").get<OdDbDimStyleTableRecord>()->vars =
       db_.header();
 }
 
@@ -250,7 +238,6 @@ OdDbHandle DxfReader::handleOf() const {
 
 OdDbObjectId DxfReader::add(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle) {
   if (db_.getOdDbObjectId(handle).isValid()) handle = 0;  // the file gives it to two
-  if (!handle) reserveHandles();
   return db_.addObject(object, owner, handle);
 }
 
@@ -381,7 +368,7 @@ OdDbObjectPtr DxfReader::makeObject() {
                   eDwgObjectImproperlyRead);
   }
   if (const char* name = namesakeClass()) return OdRxClass::find(name)->create();
-  auto [at, isNew] = classes_.emplace(name_, nullptr);
+  auto [at, isNew] = classes_.try_emplace(name_);
   if (isNew) at->second = odDbClassOfDxfName(QString::fromLatin1(name_.data(), int(name_.size())));
   if (!at->second) return nullptr;
   OdDbObjectPtr object = at->second->create();
@@ -427,7 +414,6 @@ void DxfReader::readTable() {
   OdDbSymbolTable* table = db_.table(*row);
   if (!table) {
     const OdDbHandle handle = db_.getOdDbObjectId(handleOf()).isValid() ? 0 : handleOf();
-    if (!handle) reserveHandles();
     table = db_.createTable(*row, handle);
   }
   readData(*table, {}, false);
@@ -502,7 +488,7 @@ void DxfReader::readBlocks() {
       lost("it has no name");
       continue;
     }
-    auto* block = fields_.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
+    auto* block = db_.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
     if (block->endId && !isSpace && !block->isLayout() && !block->entities().empty()) {
       db_.messages.push_back(
           QStringLiteral("Block \"%1\" stands twice in the file; the first one holds").arg(name));
@@ -575,7 +561,7 @@ void DxfReader::readEntity(OdDbBlockTableRecord* block) {
     if (!block) {
       OdDbObjectId& space = spaces_[paper];
       if (space.isNull())
-        space = fields_.recordNamed(OdDbFields::kBlocks, paper ? "*Paper_Space" : "*Model_Space");
+        space = db_.recordNamed(OdDbFields::kBlocks, paper ? "*Paper_Space" : "*Model_Space");
       block = space.get<OdDbBlockTableRecord>();
     }
   }

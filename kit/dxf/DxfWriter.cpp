@@ -101,7 +101,7 @@ void DxfWriter::writeEnd(const OdDbObject& o) {
 }
 
 void DxfWriter::writeEntity(OdDbEntity& e) {
-  if (auto* solid = dynamic_cast<OdDbModelerGeometry*>(&e); solid && solid->isBinary())
+  if (auto* solid = e.objectId().get<OdDbModelerGeometry>(); solid && solid->isBinary())
     storedSolids_.push_back(solid);
   writeStart(list_.dxfNameOf(e), e);
   try {

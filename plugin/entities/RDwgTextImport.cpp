@@ -30,8 +30,7 @@ Style readStyle(const RDwgImporter& importer, OdDbObjectId id) {
 void setFont(const RDwgImporter& importer, const OdDbEntity& text, const Style& style,
              RTextBasedData& data) {
   data.setFontFile(style.fontFile);
-  data.setFontName(
-      importer.getFontName(style.typeface, style.fontFile, text.objectId().handleText()));
+  data.setFontName(importer.getFontName(style.typeface, style.fontFile, text));
   data.setBold(style.bold);
   data.setItalic(style.italic);
   // The host has such letters in every font; the saved drawing will need this one again.

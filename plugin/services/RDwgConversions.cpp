@@ -99,9 +99,11 @@ QString RDwgServices::toQString(const OdString& text, QTextCodec* codec) {
 }
 
 QString RDwgServices::bigFontFor(const QString& text) {
+  constexpr ushort kFirst = 0x1100;  // of such letters; nearly all others lie below
   const auto has = [&](std::initializer_list<QChar::Script> scripts) {
     return std::any_of(text.begin(), text.end(), [&](QChar c) {
-      return std::find(scripts.begin(), scripts.end(), c.script()) != scripts.end();
+      return c.unicode() >= kFirst &&
+             std::find(scripts.begin(), scripts.end(), c.script()) != scripts.end();
     });
   };
   if (has({QChar::Script_Hangul})) return "whgtxt.shx";

@@ -74,6 +74,16 @@ TEST_F(DxfFile, DamagedObjectCostsOnlyItself) {
   EXPECT_EQ(db->messages.size(), 1u);  // a second handle A is no loss
 }
 
+TEST_F(DxfFile, ObjectsWithoutHandleAreFoundByOneOfTheirOwn) {
+  for (const char* taken : {"2", "FFFFFFFFFFFFFFFE"}) {
+    const auto db = readLines(QByteArray("0|SECTION|2|ENTITIES|0|LINE|10|1|0|LINE|5|") + taken +
+                              "|10|2|0|ENDSEC|0|EOF|");
+    EXPECT_EQ(modelSpace(*db).size(), 2u);
+    for (const OdDbObjectId id : db->allObjects())
+      EXPECT_EQ(db->getOdDbObjectId(id.handle()), id) << taken;
+  }
+}
+
 TEST_F(DxfFile, GoesOnBehindLinesThatAreNoGroups) {
   const auto db = read(
       "0\nSECTION\n2\nENTITIES\n0\nLINE\n10\n1\n2x\n2\n11\n3\n0\n5\n0\nLINE\n10\n7\n0\nENDSEC\n0\nE"
