@@ -90,7 +90,7 @@ TEST_F(FillImport, HatchesFollowTheCurvesOfTheirOutlines) {
 TEST_F(FillImport, AFillInTheColourOfThePageStaysInIt) {
   const auto shape = add<OdDgShape2d>({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 0, 0}});
   OdDgFillColorLinkage page;
-  page.color = 255;
+  page.setColor(255);
   shape->addLinkage(&page);
   for (const auto& [background, expected] : {std::pair(0xFFFFFFu, OdCmColor::index(255)),
                                              std::pair(0x030201u, OdCmColor::rgb(1, 2, 3))}) {

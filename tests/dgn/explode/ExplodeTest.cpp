@@ -227,7 +227,7 @@ TEST_F(Explode, OnlyCustomLineStylesGetTheScaleThatTheyWereDrawnWith) {
       g.polyline(2, kPoints);
     });
     const auto linkage = parts.at(0)->findLinkage<OdDgLineStyleModificationLinkage>();
-    EXPECT_EQ(linkage ? linkage->scale : 0, entryId == 8 ? 2 : 0);
+    EXPECT_EQ(linkage ? linkage->getScale() : 0, entryId == 8 ? 2 : 0);
   }
 }
 
