@@ -113,7 +113,7 @@ bool isCopiedWithElement(OdByteReader dependency) {
 
 OdDgCloning::OdDgCloning(OdDgIdMapping& mapping, OdDgDatabase& from, bool bringsAlong,
                          int duplicates)
-    : m_(mapping), from_(from), to_(*mapping.destDb()), bringsAlong_(bringsAlong) {
+    : m_(mapping), to_(*mapping.destDb()), bringsAlong_(bringsAlong) {
   if (m_.from_ && m_.from_ != &from) throw OdError(eWrongDatabase);
   if (!m_.from_) m_.duplicates_ = duplicates;
   m_.from_ = &from;

@@ -44,6 +44,6 @@ class OdDgCloning {
   void place(const Copy& c);
 
   OdDgIdMapping& m_;
-  OdDgDatabase &from_, &to_;
+  OdDgDatabase& to_;
   bool bringsAlong_;
 };
