@@ -84,6 +84,7 @@ void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const O
     auto* entity = id.handle() >= since ? id.get<OdDbEntity>() : nullptr;
     if (!entity) continue;
     entity->transformBy(m);
+    entity->setLinetypeScale(entity->linetypeScale() * m.scale());
     if (auto* dimension = id.get<OdDbDimension>()) dimension->settleBlock();
   }
 }

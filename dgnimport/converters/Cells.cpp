@@ -161,9 +161,11 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
     }
     OdGeMatrix3d placement = from.getPlacement();
     orthogonalizeTransform(placement, false);
-    // A colour that is given to everything is seen only where it is drawn.
-    const bool isDrawn = from.getColorOverride() || placement.isSingular(1e-30);
-    OdDbObjectId block = isDrawn ? OdDbObjectId() : blockOf(*definition, from, *owner.database());
+    // What is given to all elements alike is seen only where they are drawn.
+    const bool isDrawn = from.getLevelOverride() || from.getColorOverride() ||
+                         from.getWeightOverride() || from.getStyleOverride() ||
+                         placement.isSingular(1e-30);
+    OdDbObjectId block = isDrawn ? OdDbObjectId() : blockOf(*definition, *owner.database());
     if (block.isNull()) {
       OdDbBlockTableRecord& own = makeBlockFor(*definition, *owner.database());
       explodeElement(from, own);
@@ -179,14 +181,12 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
 
   // The definition's own, or where a view or a reference shows its elements otherwise, one for all
   // cells of that look. Null where the cell must be drawn.
-  static OdDbObjectId blockOf(const OdDgSharedCellDefinition& definition,
-                              const OdDgSharedCellReference& cell, OdDbDatabase& drawing) {
+  static OdDbObjectId blockOf(const OdDgSharedCellDefinition& definition, OdDbDatabase& drawing) {
     OdDgnImportContext& context = OdDgnImportContext::current();
-    const OdString shownAs = describeLookOfShared(definition, !cell.getLevelOverride());
+    const OdString shownAs = describeLookOfShared(definition);
     if (shownAs.isEmpty() || !context.importer)
       return context.getImportedObjectId(definition.elementId());
-    if (cell.getLevelOverride() || context.ownerObjectIds.size() >= OdDgLimits::kBlockDepth)
-      return {};
+    if (context.ownerObjectIds.size() >= OdDgLimits::kBlockDepth) return {};
     auto& blocks = context.references.cellBlocks;
     const std::pair<OdGiId, OdString> key(definition.elementId(), shownAs);
     if (const auto known = blocks.find(key); known != blocks.end()) return known->second.block;

@@ -202,11 +202,11 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   const auto record = OdDgElementId::from(t.linetype).open<OdDgTableRecord>();
   const uint32_t style = record ? record->getEntryId() : 0;
   entity.setLinetype(lineStyleToLinetypeId(drawing_, design, style));
-  // Lengths are those of the coordinates that the line was drawn in.
-  const double factor = odDgIsCustomLineStyle(style)
-                            ? lineStyleFactor_
-                            : OdDgnImportContext::current().look.builtInLineStyleScale;
-  const double scale = t.linetypeScale * toWorld().scale() * factor;
+  // Lengths are those of the coordinates that the line was drawn in, but for the styles that every
+  // design has: theirs are the same everywhere.
+  const double scale = odDgIsCustomLineStyle(style)
+                           ? t.linetypeScale * toWorld().scale() * lineStyleFactor_
+                           : OdDgnImportContext::current().look.builtInLineStyleScale;
   entity.setLinetypeScale(scale);
   if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))
     setEntityLineStyleModifiers(entity, modifiers, scale, model_);

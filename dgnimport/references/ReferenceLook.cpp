@@ -201,15 +201,15 @@ OdString describeLookOf(const OdDgElement& cell) {
   return describeLook(use, *cell.database()) + describeCuts({});
 }
 
-OdString describeLookOfShared(const OdDgSharedCellDefinition& definition, bool hasLevels) {
+OdString describeLookOfShared(const OdDgSharedCellDefinition& definition) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   const ModelLook& look = context.look;
   const auto [known, isNew] = context.references.uses.try_emplace(definition.elementId());
   SettingsInUse& use = known->second;
   if (isNew) definition.forEachElement([&use](const OdDgElement& part) { noteUse(part, use); });
   const auto isChanged = [&](const auto& level) {
-    return hasLevels && (look.ownLevels.count(level.first) ||
-                         (level.first != kDgDefaultLevel && !look.isLevelVisible(level.first)));
+    return look.ownLevels.count(level.first) ||
+           (level.first != kDgDefaultLevel && !look.isLevelVisible(level.first));
   };
   // Its block has been made without a view. Transparency is left to the elements there as well.
   const uint32_t switched = (look.switches() ^ ModelLook().switches()) & ~uint32_t(kTransparency);

@@ -23,9 +23,8 @@ OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attach
 
 // The same text wherever references show a cell alike.
 OdString describeLookOf(const OdDgElement& cell);
-// The same for the elements of a shared cell; empty where they look as in its definition. An
-// instance may put them all on a level of its own.
-OdString describeLookOfShared(const OdDgSharedCellDefinition& definition, bool hasLevels);
+// The same for the elements of a shared cell; empty where they look as in its definition.
+OdString describeLookOfShared(const OdDgSharedCellDefinition& definition);
 
 // While it lives, the import sees the model as the attachment shows it.
 class ShownReference {

@@ -160,6 +160,30 @@ TEST_F(CellImport, ASharedCellInAColorOfItsOwnHasABlockOfItsOwn) {
   EXPECT_THAT(seenEnds(), testing::ElementsAre(Near(OdGePoint3d{6, 0, 0})));
 }
 
+TEST_F(CellImport, ASharedCellMayPutItsElementsOnItsOwnLevelInItsOwnWeight) {
+  const auto definition = OdDgSharedCellDefinition::createObject();
+  definition->setName("Tree");
+  const auto trunk = line({0, 0, 0}, {1000, 0, 0});
+  trunk->setLevelEntryId(addLevel("Wood")->getEntryId());
+  definition->add(trunk);
+  design->addNonModelElement(definition);
+  const auto level = addLevel("Garden");
+  for (const bool isOnLevel : {false, true}) {
+    const auto tree = sharedCell("Tree");
+    tree->setLevelId(level->elementId());
+    tree->setLineWeight(7);
+    tree->setLevelOverride(isOnLevel);
+    tree->setWeightOverride(!isOnLevel);
+    model->addElement(tree);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<std::pair<std::string, int>> looks;
+  for (const OdDbBlockReference* tree : all<OdDbBlockReference>())
+    for (const OdDbLine* l : all<OdDbLine>(tree->blockTableRecord()))
+      looks.emplace_back(l->layer().toStdString(), l->lineWeight());
+  EXPECT_THAT(looks, testing::ElementsAre(std::pair("Wood", 100), std::pair("Garden", 0)));
+}
+
 TEST_F(CellImport, SharedCellsThatHoldOneAnotherEnd) {
   for (const auto& [name, shows] : {std::pair("Hen", "Egg"), std::pair("Egg", "Hen")}) {
     const auto definition = OdDgSharedCellDefinition::createObject();

@@ -1,7 +1,10 @@
 // The look of elements in drawings.
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDgnLSDraw.h"
 #include "kit/database/OdDbDictionary.h"
@@ -178,6 +181,44 @@ TEST_F(SymbologyImport, CirclesHaveAsManyDashesAsInTheDesign) {
   OdGiContextForDbDatabase context;
   OdGiBaseVectorizer(list, &context).draw(*context.openDrawable(drawing->getModelSpaceId().stub()));
   EXPECT_EQ(list.all.size(), 16u);
+}
+
+// Whoever shows a block scales its dashes as well.
+TEST_F(SymbologyImport, DashesKeepTheirLengthInCellsOfAnyScale) {
+  for (double scale : {0.01, 5.0}) {
+    const auto cell = OdDgCellHeader3d::createObject();
+    cell->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(scale)), false);
+    const auto line = OdDgLine3d::createObject();
+    line->setEndPoint({9, 0, 0});
+    line->setLineStyleEntryId(3);
+    cell->add(line);
+    model->addElement(cell);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<double> scales;
+  for (const auto* cell : all<OdDbBlockReference>())
+    for (const auto* line : all<OdDbLine>(cell->blockTableRecord()))
+      scales.push_back(line->linetypeScale() * cell->blockTransform().scale());
+  EXPECT_THAT(scales, testing::ElementsAre(testing::DoubleEq(1), testing::DoubleEq(1)));
+}
+
+// Its elements are drawn in UORs.
+TEST_F(SymbologyImport, StylesOfEveryDesignLookAlikeInASharedCellOfAnotherColor) {
+  const auto definition = OdDgSharedCellDefinition::createObject();
+  definition->setName("Post");
+  design->getSharedCellDefinitionTable(kOdDgForWrite)->add(definition);
+  const auto line = OdDgLine3d::createObject();
+  line->setEndPoint({9000, 0, 0});
+  line->setLineStyleEntryId(3);
+  definition->add(line);
+  const auto cell = OdDgSharedCellReference::createObject();
+  cell->setDefinitionName("Post");
+  cell->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(model->convertUORsToWorkingUnits(1))));
+  cell->setColorOverride(true);
+  model->addElement(cell);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto lines = all<OdDbLine>(all<OdDbBlockReference>().at(0)->blockTableRecord());
+  EXPECT_DOUBLE_EQ(lines.at(0)->linetypeScale(), 1);
 }
 
 TEST_F(SymbologyImport, EntitiesKeepTheirChangesToLineStyles) {
