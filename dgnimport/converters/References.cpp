@@ -63,6 +63,8 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
                                    OdString::number(OdDgLimits::kReferenceDepth) +
                                    " others NOT imported");
     if (!display.isWithinNestDepth()) return;
+    // Hidden within a block it could never be shown again, however large it is.
+    if (!display.isDisplayed() && !owner.isLayout()) return;
 
     const BorrowedBlocks borrowed(*owner.database(), *context.importer);
     const OdString drawing = findReferencedDrawing(attachment);

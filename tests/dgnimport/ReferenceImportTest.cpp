@@ -184,6 +184,17 @@ TEST_F(ReferenceImport, TheOutermostReferenceDecidesAboutLevelsWithin) {
   EXPECT_EQ(linesInAllBlocks(), 2 + 2 + 1) << "the cell looks the same in both";
 }
 
+TEST_F(ReferenceImport, WhatAReferencedDesignHidesStaysBehind) {
+  addLine({}, {1, 0, 0});
+  finishDesign("plan.dgn");
+  attach("plan.dgn", 0)->setDisplayFlag(false);
+  finishDesign("middle.dgn");
+  attach("middle.dgn", 1);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_EQ(all<OdDbBlockReference>().size(), 1u);
+  EXPECT_EQ(linesInAllBlocks(), 0);
+}
+
 TEST_F(ReferenceImport, AReferenceIsHiddenWithItsLevel) {
   addLine({}, {1, 0, 0});
   finishDesign("plan.dgn");
