@@ -120,6 +120,7 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
     : OdDgExplodeSink(element.database(), kOdGiStandardDisplay),
       drawing_(drawing),
       model_(odDgModelOf(element)),
+      lineStyleUnit_(lineStyleUnitAt(element)),
       transformedOnly_(transformedOnly) {
   OdDgnImportContext& import = OdDgnImportContext::current();
   context_.standInView = governingView(element.database());
@@ -207,7 +208,7 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   const double scale = odDgIsCustomLineStyle(style)
                            ? t.linetypeScale * toWorld().scale() * lineStyleFactor_
                            : OdDgnImportContext::current().look.builtInLineStyleScale;
-  entity.setLinetypeScale(scale);
+  entity.setLinetypeScale(scale * lineStyleUnit_);
   if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))
     setEntityLineStyleModifiers(entity, modifiers, scale, model_);
 }
