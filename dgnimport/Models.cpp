@@ -1,6 +1,7 @@
 #include "dgnimport/Models.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
@@ -84,8 +85,15 @@ void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const O
     auto* entity = id.handle() >= since ? id.get<OdDbEntity>() : nullptr;
     if (!entity) continue;
     entity->transformBy(m);
-    entity->setLinetypeScale(entity->linetypeScale() * m.scale());
-    if (auto* dimension = id.get<OdDbDimension>()) dimension->settleBlock();
+    const double scale = m.scale();
+    entity->setLinetypeScale(entity->linetypeScale() * scale);
+    auto* dimension = id.get<OdDbDimension>();
+    if (!dimension) continue;
+    dimension->settleBlock();
+    if (std::fabs(scale - 1) <= kGeTol) continue;
+    const OdDbDimVars vars = dimension->dimVars();
+    dimension->setDimVar(&OdDbDimVars::DIMSCALE, vars.DIMSCALE * scale);
+    dimension->setDimVar(&OdDbDimVars::DIMLFAC, vars.DIMLFAC / scale);
   }
 }
 
