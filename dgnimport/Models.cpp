@@ -153,13 +153,16 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   OdDbLayout& layout = *id.get<OdDbLayout>();
   const double toMillimeters =
       1000 * model.getUnitConversionFactor(model.getWorkingUnit(), kMeters);
-  const PaperSize paper = closestPaperSize(model.getSheetWidth() * toMillimeters,
-                                           model.getSheetHeight() * toMillimeters);
+  const OdGePoint3dArray corners = model.getSheetBoundary();
+  const OdGeVector3d width = corners[1] - corners[0], height = corners[3] - corners[0];
+  const bool isOnItsSide = std::fabs(width.x) < std::fabs(height.x);
+  double across = model.getSheetWidth(), up = model.getSheetHeight();
+  if (isOnItsSide) std::swap(across, up);
+  const PaperSize paper = closestPaperSize(across * toMillimeters, up * toMillimeters);
   layout.paperSizeName = paper.name;
   layout.paperWidth = paper.width;
   layout.paperHeight = paper.height;
   layout.plotPaperUnits = 1;
-  const OdGePoint3dArray corners = model.getSheetBoundary();
   OdGeExtents3d box;
   for (const OdGePoint3d& corner : corners)
     box.addPoint(corner - model.getGlobalOrigin().asVector());
@@ -167,7 +170,7 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   layout.limMax = box.max.convert2d();
   layout.plotFlags &= ~OdDbPlotSettings::kUseStandardScale;
   layout.scaleNumerator = paper.width;
-  layout.scaleDenominator = corners[0].distanceTo(corners[1]);
+  layout.scaleDenominator = (isOnItsSide ? height : width).length();
   // The corner of the sheet comes to lie in that of the paper.
   const double scale = layout.scaleNumerator / layout.scaleDenominator;
   layout.plotOrigin = {-layout.limMin.x * scale, -layout.limMin.y * scale};
