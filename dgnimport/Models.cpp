@@ -1,6 +1,7 @@
 #include "dgnimport/Models.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
@@ -84,8 +85,15 @@ void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const O
     auto* entity = id.handle() >= since ? id.get<OdDbEntity>() : nullptr;
     if (!entity) continue;
     entity->transformBy(m);
-    entity->setLinetypeScale(entity->linetypeScale() * m.scale());
-    if (auto* dimension = id.get<OdDbDimension>()) dimension->settleBlock();
+    const double scale = m.scale();
+    entity->setLinetypeScale(entity->linetypeScale() * scale);
+    auto* dimension = id.get<OdDbDimension>();
+    if (!dimension) continue;
+    dimension->settleBlock();
+    if (std::fabs(scale - 1) <= kGeTol) continue;
+    const OdDbDimVars vars = dimension->dimVars();
+    dimension->setDimVar(&OdDbDimVars::DIMSCALE, vars.DIMSCALE * scale);
+    dimension->setDimVar(&OdDbDimVars::DIMLFAC, vars.DIMLFAC / scale);
   }
 }
 
@@ -145,13 +153,16 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   OdDbLayout& layout = *id.get<OdDbLayout>();
   const double toMillimeters =
       1000 * model.getUnitConversionFactor(model.getWorkingUnit(), kMeters);
-  const PaperSize paper = closestPaperSize(model.getSheetWidth() * toMillimeters,
-                                           model.getSheetHeight() * toMillimeters);
+  const OdGePoint3dArray corners = model.getSheetBoundary();
+  const OdGeVector3d width = corners[1] - corners[0], height = corners[3] - corners[0];
+  const bool isOnItsSide = std::fabs(width.x) < std::fabs(height.x);
+  double across = model.getSheetWidth(), up = model.getSheetHeight();
+  if (isOnItsSide) std::swap(across, up);
+  const PaperSize paper = closestPaperSize(across * toMillimeters, up * toMillimeters);
   layout.paperSizeName = paper.name;
   layout.paperWidth = paper.width;
   layout.paperHeight = paper.height;
   layout.plotPaperUnits = 1;
-  const OdGePoint3dArray corners = model.getSheetBoundary();
   OdGeExtents3d box;
   for (const OdGePoint3d& corner : corners)
     box.addPoint(corner - model.getGlobalOrigin().asVector());
@@ -159,7 +170,7 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   layout.limMax = box.max.convert2d();
   layout.plotFlags &= ~OdDbPlotSettings::kUseStandardScale;
   layout.scaleNumerator = paper.width;
-  layout.scaleDenominator = corners[0].distanceTo(corners[1]);
+  layout.scaleDenominator = (isOnItsSide ? height : width).length();
   // The corner of the sheet comes to lie in that of the paper.
   const double scale = layout.scaleNumerator / layout.scaleDenominator;
   layout.plotOrigin = {-layout.limMin.x * scale, -layout.limMin.y * scale};

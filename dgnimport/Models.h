@@ -24,7 +24,8 @@ void tellModelsLeftOut(OdDgDatabase& design);
 // Of the view groups that are the model's, those of the one that was open last, else of the first.
 std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model);
 
-// Entities of a block from a handle on, with their dashes and the pictures of dimensions.
+// Entities of a block from a handle on. What they show keeps its look where the block is shown with
+// the inverse: dashes, and the numbers, letters and pictures of dimensions.
 void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const OdGeMatrix3d& m);
 
 }  // namespace TD_DGN_IMPORT

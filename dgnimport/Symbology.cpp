@@ -11,6 +11,7 @@
 #include "dgnimport/Layers.h"
 #include "dgnimport/Materials.h"
 #include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Visibility.h"
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbDgnLSDraw.h"
@@ -86,6 +87,12 @@ double getElementLineStyleScale(const OdDgGraphicsElement& element) {
                               element.database());
 }
 
+double lineStyleUnitAt(const OdDgElement& element) {
+  if (element.ownerId().isNull() || odDgModelOf(element)) return 1;
+  const auto model = element.database()->getDefaultModelId().open<OdDgModel>();
+  return model ? lengthOfUorAt(element) * model->getUnitConversionFactor(kMasterUnits, kUors) : 1;
+}
+
 SymbologyRecord shownSymbology(const OdDgGraphicsElement& element, SymbologyRecord shown) {
   const ModelLook& look = OdDgnImportContext::current().look;
   if (look.shows(kLevelSymbology))
@@ -137,9 +144,10 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
                                 odDgModelOf(element));
   const uint32_t style =
       shown.lineStyle == kDgLineStyleByLevel ? getElementLevelLineStyle(element) : shown.lineStyle;
-  entity.setLinetypeScale(style > 0 && style < 8
-                              ? OdDgnImportContext::current().look.builtInLineStyleScale
-                              : ownScale * getElementLineStyleScale(element));
+  const double scale = style > 0 && style < 8
+                           ? OdDgnImportContext::current().look.builtInLineStyleScale
+                           : ownScale * getElementLineStyleScale(element);
+  entity.setLinetypeScale(scale * lineStyleUnitAt(element));
   entity.setLineWeight(dgnWeightToLineWeight(shown.lineWeight));
   entity.setLinetype(lineStyleToLinetypeId(drawing, element.database(), shown.lineStyle));
   if (const auto* sequence = dynamic_cast<const OdDbVertexSequence*>(&entity))

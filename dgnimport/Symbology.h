@@ -41,6 +41,9 @@ void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifi
 double usableLineStyleScale(double scale, OdDgDatabase* design);
 // The factor of the line styles of an element's model; never 0.
 double getElementLineStyleScale(const OdDgGraphicsElement& element);
+// The master unit, in which line styles are, in the element's own coordinates: those of shared cell
+// definitions are UORs.
+double lineStyleUnitAt(const OdDgElement& element);
 
 // Gives an entity that is in a drawing the layer, symbology, material and visibility of an element.
 void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity);

@@ -23,8 +23,8 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-// The view whose settings decide what elements show; a new one when there is none.
-OdDgViewPtr governingView(OdDgDatabase* design) {
+// The view whose settings decide what elements show; null when there is none.
+OdDgViewPtr chosenView(OdDgDatabase* design) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   if (context.look.view) return context.look.view;
   const int index = context.options().importViewIndex;
@@ -33,7 +33,16 @@ OdDgViewPtr governingView(OdDgDatabase* design) {
     group->forEachView(kOdDgForRead, [&](OdDgView& view) {
       if (!found && (index < 0 || index > 7 || view.getIndex() == index)) found = &view;
     });
-  return found ? found : OdDgView::createObject();
+  return found;
+}
+
+// Without the marks that views put beside texts while people edit them.
+OdDgViewPtr governingView(OdDgDatabase* design) {
+  const OdDgViewPtr chosen = chosenView(design);
+  if (chosen && !chosen->getShowTextNodesFlag()) return chosen;
+  const OdDgViewPtr own = chosen ? OdDgViewPtr(chosen->clone()) : OdDgView::createObject();
+  own->setShowTextNodesFlag(false);
+  return own;
 }
 
 bool isDrawnFilled(const OdGiDrawable& drawable) {
@@ -120,6 +129,7 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
     : OdDgExplodeSink(element.database(), kOdGiStandardDisplay),
       drawing_(drawing),
       model_(odDgModelOf(element)),
+      lineStyleUnit_(lineStyleUnitAt(element)),
       transformedOnly_(transformedOnly) {
   OdDgnImportContext& import = OdDgnImportContext::current();
   context_.standInView = governingView(element.database());
@@ -207,7 +217,7 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   const double scale = odDgIsCustomLineStyle(style)
                            ? t.linetypeScale * toWorld().scale() * lineStyleFactor_
                            : OdDgnImportContext::current().look.builtInLineStyleScale;
-  entity.setLinetypeScale(scale);
+  entity.setLinetypeScale(scale * lineStyleUnit_);
   if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))
     setEntityLineStyleModifiers(entity, modifiers, scale, model_);
 }

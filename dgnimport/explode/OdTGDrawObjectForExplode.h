@@ -80,6 +80,7 @@ class OdTGDrawObjectForExplode : public OdDgExplodeSink {
 
   OdDbDatabase& drawing_;
   const OdDgModelPtr model_;  // of the element; may be null
+  const double lineStyleUnit_;
   const bool transformedOnly_;
   // By which a reference changes the scale of the model's own line styles.
   double lineStyleFactor_ = 1;

@@ -172,6 +172,21 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
   EXPECT_EQ(view->layout, layouts.getAt("Plan_1_1"));
 }
 
+TEST_F(DgnImport, ATurnedSheetHasItsPaperOnItsSide) {
+  const auto sheet = OdDgSheetModel::createObject();
+  sheet->setName("Plan");
+  design->getModelTable()->add(sheet, true);
+  sheet->setMasterUnit(initUnitDefinition(40));
+  sheet->setSheetWidth(420);
+  sheet->setSheetHeight(297);
+  sheet->setSheetRotation(kPi / 2);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto* layout = drawing->dictionaryNamed("ACAD_LAYOUT")->getAt("Plan").get<OdDbLayout>();
+  EXPECT_EQ(layout->paperWidth, 297);
+  EXPECT_NEAR(layout->limMax.x - layout->limMin.x, 297, 1e-9);
+  EXPECT_NEAR(layout->scaleNumerator / layout->scaleDenominator, 1, 1e-9);
+}
+
 TEST_F(DgnImport, ModelsThatDoNotArriveAreTold) {
   for (const char* name : {"Cellar", "Empty", "Roof", "Shown", "Helper"}) {
     const auto other = OdDgModel::createObject();

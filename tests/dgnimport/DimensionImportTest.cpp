@@ -1,4 +1,5 @@
 // Dimensions of designs in drawings.
+#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/dimensions/text/OdDgDimTextData.h"
 #include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
@@ -449,6 +450,18 @@ TEST_F(DimensionImport, ASymbolDoesNotTakeTheBlockOfACell) {
   const OdDbObjectId arrow = all<OdDbDimension>().at(0)->dimVars().DIMBLK1;
   EXPECT_EQ(all<OdDbText>(arrow).size(), 1u);
   EXPECT_EQ(all<OdDbDimension>().at(1)->dimVars().DIMBLK2, arrow);
+}
+
+TEST_F(DimensionImport, OneInAScaledCellKeepsItsNumberAndTheSizeOfItsLetters) {
+  const auto cell = add<OdDgCellHeader3d>();
+  cell->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(4)), false);
+  cell->add(dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {30, 0, 0}}, 10));
+  EXPECT_EQ(import(), 0);
+  const auto& block = *all<OdDbBlockReference>().at(0);
+  const auto& d = *all<OdDbRotatedDimension>(block.blockTableRecord()).at(0);
+  const OdDbDimVars vars = d.dimVars();
+  EXPECT_NEAR(d.measurement() * vars.DIMLFAC, 30, 1e-9);
+  EXPECT_NEAR(vars.DIMTXT * vars.DIMSCALE * block.blockTransform().scale(), 2, 1e-9);
 }
 
 TEST_F(DimensionImport, OneInASharedCellShowsWorkingUnitsThoughItsPointsAreUors) {

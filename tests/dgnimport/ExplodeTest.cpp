@@ -7,6 +7,7 @@
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/text/OdDgText.h"
+#include "dgn/source/text/OdDgTextNode.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
@@ -89,6 +90,28 @@ TEST_F(ExplodedElements, FieldsInTextsHaveNoGreyBoxes) {
   text->setText("Sheet 7");
   text->addXAttribute(odNew<OdDgTextFieldXAttribute>().get());
   definition->add(text);
+  design->addNonModelElement(definition);
+  const auto cell = add<OdDgSharedCellReference>();
+  cell->setDefinitionName("Title");
+  cell->setColorOverride(true);  // so it is drawn
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(kinds(all<OdDbBlockReference>().at(0)->blockTableRecord()), ElementsAre("MText"));
+}
+
+TEST_F(ExplodedElements, TextNodesHaveNoCrossesAndNumbers) {
+  design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
+      kOdDgForWrite, [](OdDgView& view) { view.setShowTextNodesFlag(true); });
+  const auto definition = odNew<OdDgSharedCellDefinition>();
+  definition->setName("Title");
+  const auto node = odNew<OdDgTextNode3d>();
+  const auto text = odNew<OdDgText3d>();
+  for (OdDgTextBase* part : std::initializer_list<OdDgTextBase*>{node.get(), text.get()}) {
+    part->setHeightMultiplier(1000);
+    part->setLengthMultiplier(1000);
+  }
+  text->setText("Sheet 7");
+  node->add(text);
+  definition->add(node);
   design->addNonModelElement(definition);
   const auto cell = add<OdDgSharedCellReference>();
   cell->setDefinitionName("Title");

@@ -202,23 +202,31 @@ TEST_F(SymbologyImport, DashesKeepTheirLengthInCellsOfAnyScale) {
   EXPECT_THAT(scales, testing::ElementsAre(testing::DoubleEq(1), testing::DoubleEq(1)));
 }
 
-// Its elements are drawn in UORs.
-TEST_F(SymbologyImport, StylesOfEveryDesignLookAlikeInASharedCellOfAnotherColor) {
+// Its elements are in UORs.
+TEST_F(SymbologyImport, DashesKeepTheirLengthInSharedCells) {
+  const double unit = model->convertWorkingUnitsToUORs(1);
   const auto definition = OdDgSharedCellDefinition::createObject();
   definition->setName("Post");
   design->getSharedCellDefinitionTable(kOdDgForWrite)->add(definition);
-  const auto line = OdDgLine3d::createObject();
-  line->setEndPoint({9000, 0, 0});
-  line->setLineStyleEntryId(3);
-  definition->add(line);
-  const auto cell = OdDgSharedCellReference::createObject();
-  cell->setDefinitionName("Post");
-  cell->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(model->convertUORsToWorkingUnits(1))));
-  cell->setColorOverride(true);
-  model->addElement(cell);
+  for (uint32_t style : {3u, LineStyles(*design).addFence(unit)}) {
+    const auto line = OdDgLine3d::createObject();
+    line->setEndPoint({9 * unit, 0, 0});
+    line->setLineStyleEntryId(style);
+    definition->add(line);
+  }
+  for (const bool isDrawn : {false, true}) {
+    const auto cell = OdDgSharedCellReference::createObject();
+    cell->setDefinitionName("Post");
+    cell->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(1 / unit)));
+    cell->setColorOverride(isDrawn);
+    model->addElement(cell);
+  }
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  const auto lines = all<OdDbLine>(all<OdDbBlockReference>().at(0)->blockTableRecord());
-  EXPECT_DOUBLE_EQ(lines.at(0)->linetypeScale(), 1);
+  std::vector<double> scales;
+  for (const auto* cell : all<OdDbBlockReference>())
+    for (const auto* line : all<OdDbLine>(cell->blockTableRecord()))
+      scales.push_back(line->linetypeScale() * cell->blockTransform().scale());
+  EXPECT_THAT(scales, testing::AllOf(testing::SizeIs(4), testing::Each(testing::DoubleEq(1))));
 }
 
 TEST_F(SymbologyImport, EntitiesKeepTheirChangesToLineStyles) {
