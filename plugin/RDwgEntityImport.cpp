@@ -103,8 +103,7 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block,
   }
 }
 
-// Whether it lies, and looks, where a drawing can be. Larger numbers come from errors, and with
-// them "show all" shows nothing.
+// Whether it lies, and looks, where a drawing can be.
 static bool hasPlace(const REntity& entity) {
   RBox box;
   if (entity.getType() == RObject::BlockReference) {  // its block may still be empty
@@ -119,11 +118,7 @@ static bool hasPlace(const REntity& entity) {
   }
   if (entity.getType() == RObject::Viewport)
     box.growToInclude(static_cast<const RViewportEntity&>(entity).getData().viewCenter);
-  constexpr double kEndless = 1e20;
-  for (const RVector& v : {box.c1, box.c2})
-    for (double d : {v.x, v.y, v.z})
-      if (!(std::fabs(d) < kEndless)) return false;
-  return true;
+  return RDwgServices::hasPlace(box);
 }
 
 static bool isPaperWhite(const OdCmColor& color, const REntity& entity) {

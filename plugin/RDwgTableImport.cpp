@@ -252,9 +252,11 @@ void RDwgImporter::importVPorts(const OdDbDatabase& database) {
       database, OdDbFields::kViewports, "viewport", [&](const auto& record) {
         const bool isAsNew = record.height == 1 && record.width == 1 &&
                              record.centerPoint == OdGePoint2d();  // nobody has looked yet
-        if (!odEqualNoCase(record.getName(), "*Active") || isAsNew) return;
-        getDocument().setVariable("ViewportCenter",
-                                  QVariant::fromValue(toRVector(middleOf(record))));
+        const RVector center = toRVector(middleOf(record));
+        const RBox seen(center, center + RVector(record.width, record.height));
+        if (!odEqualNoCase(record.getName(), "*Active") || isAsNew || !RDwgServices::hasPlace(seen))
+          return;
+        getDocument().setVariable("ViewportCenter", QVariant::fromValue(center));
         getDocument().setVariable("ViewportWidth", record.width);
         getDocument().setVariable("ViewportHeight", record.height);
       });
