@@ -146,7 +146,7 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
       // Its record is damaged; the entity isn't.
       qWarning().noquote() << "RDwgEntityImporter::import: Invalid layer found: " << name
                            << " / original name: " << RDwgServices::toQString(source.layer());
-      noteDropped("Entities of the missing layer \"" + name + "\" are on layer 0");
+      noteDropped("%n layer(|s) (is|are) missing: (its|their) entities are on layer 0");
       id = getDocument().getLayerId("0");
     }
     l = layerIds_.emplace(layer, id).first;
