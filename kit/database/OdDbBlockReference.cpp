@@ -10,7 +10,6 @@
 
 ODRX_DEFINE(OdDbBlockReference)
 ODRX_DEFINE(OdDbMInsertBlock)
-ODRX_DEFINE(OdDbViewRepBlockReference)
 
 void OdDbBlockReference::setNormal(const OdGeVector3d& n) {
   const OdGePoint3d world = position();
@@ -105,11 +104,6 @@ void OdDbBlockReference::referenceFields(OdDbFields& f, const char* marker) {
 }
 
 void OdDbBlockReference::fields(OdDbFields& f) { referenceFields(f, "AcDbBlockReference"); }
-
-void OdDbViewRepBlockReference::fields(OdDbFields& f) {
-  OdDbBlockReference::fields(f);
-  if (f.dwg() && f.reading()) f.ref(0, viewport_, OdDbFields::kSoftPointer);
-}
 
 void OdDbMInsertBlock::fields(OdDbFields& f) {
   referenceFields(f, "AcDbMInsertBlock");

@@ -71,16 +71,3 @@ class OdDbMInsertBlock : public OdDbBlockReference {
   int columns_ = 1, rows_ = 1;
   double columnSpacing_ = 0, rowSpacing_ = 0;
 };
-
-// A drawing of a solid that a program made for one viewport: nothing else shows it.
-class OdDbViewRepBlockReference : public OdDbBlockReference {
-  ODDB_DECLARE(OdDbViewRepBlockReference, OdDbBlockReference)
-  OdDbObjectId viewport() const { return viewport_; }
-  void fields(OdDbFields& f) override;
-  const OdRxClass* saveAs(const OdDbFields&) const override {
-    return OdDbBlockReference::rxClass();  // the rest of its data is unknown
-  }
-
- private:
-  OdDbObjectId viewport_;
-};

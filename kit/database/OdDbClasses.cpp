@@ -143,7 +143,6 @@ const Row kRows[] = {
     row<OdDbAttributeDefinition>("AcDbAttributeDefinition", "ATTDEF"),
     row<OdDbBlockReference>("AcDbBlockReference", "INSERT"),
     row<OdDbMInsertBlock>("AcDbMInsertBlock", "INSERT"),
-    row<OdDbViewRepBlockReference>("AcDbViewRepBlockReference", "ACDBVIEWREPBLOCKREFERENCE"),
     row<OdDbTable>("AcDbTable", "ACAD_TABLE", kObjects, 1025),
 
     row<OdDbDimStyled>("AcDbDimStyled"),

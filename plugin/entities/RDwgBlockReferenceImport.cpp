@@ -1,12 +1,10 @@
 // Blocks that are shown, with their attributes.
 #include <QDebug>
-#include <QScopeGuard>
 
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/shapes/RLine.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
-#include "kit/database/OdDbViewport.h"
 #include "plugin/entities/RDwgBlockViews.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
@@ -51,25 +49,6 @@ struct RDwgBlockReferenceImporter {
   }
 };
 
-// In the model it would lie far from everything, so it goes to the viewport's sheet, as that shows
-// it.
-struct RDwgViewRepImporter {
-  static void import(RDwgImporter& importer, const OdDbViewRepBlockReference& reference) {
-    const RDocument& document = importer.getDocument();
-    const RObject::Id block = importer.getCurrentBlockId();
-    if (block != document.getModelSpaceBlockId())
-      return RDwgBlockReferenceImporter::import(importer, reference);
-    const auto* viewport = reference.viewport().get<OdDbViewport>();
-    const auto* sheet = viewport ? viewport->ownerId().get<OdDbBlockTableRecord>() : nullptr;
-    const OdDbEntityPtr seen =
-        sheet ? reference.getTransformedCopy(viewport->modelToPaper()) : OdDbEntityPtr();
-    if (!seen) return rdwgDrop(importer, reference);
-    const auto back = qScopeGuard([&] { importer.setCurrentBlockId(block); });
-    importer.setCurrentBlockId(document.getBlockId(importer.blockName(*sheet)));
-    importer.importSubEntity(*seen, reference, true);
-  }
-};
-
 struct RDwgMInsertBlockImporter {
   static void import(RDwgImporter& importer, const OdDbMInsertBlock& insert) {
     RBlockReferenceData data;
@@ -85,6 +64,5 @@ struct RDwgMInsertBlockImporter {
 
 RDwgEntityImportList rdwgBlockReferenceImports() {
   return {rdwgEntityImport<OdDbBlockReference, RDwgBlockReferenceImporter>(),
-          rdwgEntityImport<OdDbViewRepBlockReference, RDwgViewRepImporter>(),
           rdwgEntityImport<OdDbMInsertBlock, RDwgMInsertBlockImporter>()};
 }

@@ -217,27 +217,6 @@ TEST(Samples, LongSolidsAndBlocksWithoutNameArrive) {
     EXPECT_FALSE(drawing.document.getBlockName(block).isEmpty());
 }
 
-// The drawing knows how far its model reaches.
-TEST(Samples, DrawingsOfSolidsLieOnTheSheetThatShowsThem) {
-  REQUIRE_SAMPLE(path, "dwg/long-solid.dwg");
-  const Imported drawing(path);
-  const RDocument& d = drawing.document;
-  const RBox model = d.getBoundingBox();
-  const auto low = d.getKnownVariable(KV::EXTMIN).value<RVector>(),
-             high = d.getKnownVariable(KV::EXTMAX).value<RVector>();
-  expectPoint(model.c1, low.x, low.y, model.c1.z);
-  expectPoint(model.c2, high.x, high.y, model.c2.z);
-  int shown = 0;
-  for (RObject::Id id : d.queryBlockEntities(d.getBlockId("*Paper_Space"))) {
-    const REntity& entity = *d.queryEntityDirect(id);
-    if (entity.getType() != RObject::BlockReference) continue;
-    ++shown;
-    const RVector center = entity.getBoundingBox().getCenter();
-    EXPECT_TRUE(center.x > 0 && center.x < 297 && center.y > 0 && center.y < 210);
-  }
-  EXPECT_EQ(shown, 4);
-}
-
 TEST(Samples, DamagedFilesAreRecoveredAndForeignOnesRefused) {
   REQUIRE_SAMPLE(path, "r2000.dwg");
   const QByteArray bytes = readFile(path);

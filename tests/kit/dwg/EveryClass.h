@@ -162,8 +162,6 @@ inline void EveryClass::fill() {
   attribute->setTag("NUMBER");
   attribute->setTextString("12a");
   reference->appendAttribute(attribute);
-  add<OdDbViewRepBlockReference>()->setBlockTableRecord(block->objectId());
-
   auto array = add<OdDbMInsertBlock>();
   array->setBlockTableRecord(block->objectId());
   array->setColumns(3);
