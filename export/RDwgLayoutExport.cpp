@@ -135,8 +135,10 @@ void RDwgExporter::exportLayout(const RLayout& source, OdDbLayout& layout) {
   layout.limMin = RDwgServices::toOdGePoint2d(source.minLimits);
   layout.limMax = RDwgServices::toOdGePoint2d(source.maxLimits);
   layout.insBase = RDwgServices::toOdGePoint3d(source.insertionBase);
-  layout.extMin = RDwgServices::toOdGePoint3d(source.minExtents);
-  layout.extMax = RDwgServices::toOdGePoint3d(source.maxExtents);
+  if (RDwgServices::hasPlace(RBox(source.minExtents, source.maxExtents))) {
+    layout.extMin = RDwgServices::toOdGePoint3d(source.minExtents);
+    layout.extMax = RDwgServices::toOdGePoint3d(source.maxExtents);
+  }
   setPlotSettings(source, layout);
   if (settings_.customProperties) exportXData(source, layout);
 }

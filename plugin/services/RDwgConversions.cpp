@@ -162,6 +162,14 @@ int RDwgServices::toOdRasterUnit(KV::Unit unit) {
   return unit <= KV::Yard ? kUnits[unit] : int(unit);
 }
 
+bool RDwgServices::hasPlace(const RBox& box) {
+  constexpr double kEndless = 1e20;
+  for (const RVector& v : {box.c1, box.c2})
+    for (double d : {v.x, v.y, v.z})
+      if (!(std::fabs(d) < kEndless)) return false;
+  return true;
+}
+
 QList<RVector> RDwgServices::toRVectorList(const OdGePoint2dArray& points) {
   return convertAll<QList<RVector>>(points, [](const OdGePoint2d& p) { return toRVector(p); });
 }

@@ -558,6 +558,8 @@ TEST_F(Exporter, EastAsianTextsNameAFontThatHasTheirLetters) {
 
 TEST_F(Exporter, ADrawingThatNobodyHasSeenOpensWithAllOfIt) {
   add<RLineEntity>(RLineData({100, 200}, {300, 250}));
+  document.setKnownVariable(KV::EXTMIN, QVariant::fromValue(RVector(7, 7)));
+  document.setKnownVariable(KV::EXTMAX, QVariant::fromValue(RVector(1e100, 8)));  // an error's
   ASSERT_TRUE(save());
   const OdDbDatabasePtr saved = savedDrawing();
   EXPECT_EQ(saved->header().EXTMIN, OdGePoint3d(100, 200, 0));
