@@ -112,12 +112,16 @@ TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   for (int i = 0; i < 4; ++i) hidden->setClipPoint(i, corners[i]);
   attach("lost.dgn", 1);
   attach("unseen.dgn", 1)->setDisplayFlag(false);  // nobody misses it
+  const auto perspective = attach("inner.dgn", 1);
+  perspective->setUseCameraFlag(true);
+  perspective->setLogicalName("Street");
   const auto order = OdDgReferenceOrder::createObject();
   order->setAttachments({hidden->elementId().getHandle(), 0});
   model->addElement(order);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(drawing->messages,
-              testing::ElementsAre("1 referenced file is missing or can't be read: \"lost.dgn\""));
+              ElementsAre("1 referenced file is missing or can't be read: \"lost.dgn\"",
+                          "1 reference in perspective is NOT imported: \"Street\""));
   const auto references = all<OdDbBlockReference>();
   ASSERT_EQ(references.size(), 3u);
   EXPECT_EQ(all<OdDbEntity>()[0], references[0]);  // below the line
