@@ -18,6 +18,9 @@ class OdDgText : public OdDgTextBase {
   OdString getSubstituteText() const { return substituteFor(getText()); }
   OdString substituteFor(const OdString& letters) const;
   double getSubstituteStretch() const;
+  // How long a text of so many letters, placed as this one, is in its own font: the box that a file
+  // tells has the same middle. 0 where the box can't be that of the text.
+  double lengthIn(const OdGeExtents3d& range, uint64_t letters) const;
   ODDG_VALUE(double, TextWidth, textWidth_)  // as the file tells them; may be 0
   ODDG_VALUE(double, TextHeight, textHeight_)
   // In a text node, the next text begins a new line.
