@@ -595,6 +595,15 @@ TEST_F(Exporter, ADrawingThatNobodyHasSeenOpensWithAllOfIt) {
       });
 }
 
+TEST_F(Exporter, ADrawingReachesAsFarAsWhatWasAddedToIt) {
+  document.setKnownVariable(KV::EXTMIN, QVariant::fromValue(RVector(0, 0)));
+  document.setKnownVariable(KV::EXTMAX, QVariant::fromValue(RVector(10, 10)));
+  add<RLineEntity>(RLineData({5, 5}, {30, -7}));
+  ASSERT_TRUE(save());
+  EXPECT_EQ(savedDrawing()->header().EXTMIN, OdGePoint3d(0, -7, 0));
+  EXPECT_EQ(savedDrawing()->header().EXTMAX, OdGePoint3d(30, 10, 0));
+}
+
 TEST_F(Exporter, SheetsOpenOnWhatIsDrawnOnThem) {
   document.setKnownVariable(KV::PSLTSCALE, false);
   RLayout layout(&document, "Plan");
