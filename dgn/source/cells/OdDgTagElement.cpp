@@ -206,7 +206,7 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   OdDgDepLinkageAssocPoint link;
   link.setApplicationKey(kHostKey);
   link.setApplicationValue(1);
-  link.setFlag1(true);
+  link.setFlagBit1(true);
   const auto point = odNew<OdDgOriginAssociation>();
   point->setElementId(host.getHandle());
   link.appendRoot(point);
