@@ -38,7 +38,10 @@ class OdDgTagAssociationReactor : public OdDgElementReactor {
   ODRX_DECLARE(OdDgTagAssociationReactor, OdDgElementReactor)
   explicit OdDgTagAssociationReactor(OdDgElementId tagId = {}) : tag(tagId) {}
   const OdDgElementId tag;
-  void modifiedByUndo(OdDgElement*) override { isUndone_ = true; }  // and the tag for itself
+  // Where all has been taken back, the tag is in its place by itself.
+  void modifiedByUndo(OdDgElement* host) override {
+    isUndone_ = !host->database()->numActiveTransactions();
+  }
   void elementModified(OdDgElement* host) override {
     if (std::exchange(isUndone_, false)) return;
     if (const OdDgTagElementPtr e = openTagOf(*host)) e->anchorOnHost();

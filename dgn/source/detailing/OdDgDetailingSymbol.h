@@ -129,6 +129,7 @@ class OdDgDetailingSymbol {
 class OdDgDetailingSymbolReactor : public OdDgElementReactor {
   ODRX_DECLARE(OdDgDetailingSymbolReactor, OdDgElementReactor)
   void openedForModify(OdDgElement* text) override;
+  void modifiedByUndo(OdDgElement* text) override;
   void elementModified(OdDgElement* text) override;
 
  private:
