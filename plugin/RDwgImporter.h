@@ -179,6 +179,7 @@ class RDwgImporter : public RFileImporter {
 
   void findHostViewports();
   void importDatabase(OdDbDatabase& database, const QString& suffix);
+  static void moveDrawingViews(OdDbDatabase& database);
   QVariant valueOf(const OdResBuf& item) const;
   void importPageSettings(const OdDbDatabase& database);
   RObject::Id importLayout(OdDbObjectId id);
