@@ -38,7 +38,7 @@ class OdDgTextImportPE : public OdDgnImportPE {
 
     const auto text = odNew<OdDbText>();
     text->setTextString(letters);
-    text->setHeight(style.textSize);
+    text->setHeight(style.textSize * from.getScriptSize());
     text->setWidthFactor(widthFactor);
     text->mirrorInX(style.backwards);
     text->mirrorInY(style.upsideDown);
@@ -51,9 +51,10 @@ class OdDgTextImportPE : public OdDgnImportPE {
     const OdGeMatrix3d axes = from.getAxes();
     OdGePoint3d place = from.getPosition();
     int justification = int(from.getJustification());
-    if (from.getVerticalFlag()) {  // a column hangs from its top
+    if (from.getVerticalFlag() || from.isScript()) {  // a column hangs from its top
       constexpr int kLeftOnBaseline = 2;
-      place = from.getOrigin();
+      const double rise = from.getHeightMultiplier() * from.getScriptRise();
+      place = from.getOrigin() + axes.axis(1) * rise;
       justification = kLeftOnBaseline;
     } else if (OdDgTextAnchor(justification).isBaseline) {  // a drawing names no point below it
       place += axes.axis(1) * axes.axis(1).dot(from.getOrigin() - place);

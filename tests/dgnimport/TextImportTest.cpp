@@ -167,6 +167,26 @@ TEST_F(TextImport, SpacedTextsKeepTheirLength) {
   }
 }
 
+TEST_F(TextImport, TextsAboveAndBelowTheLineLieWhereTheyAreDrawn) {
+  std::vector<OdGeExtents3d> drawn;
+  for (const bool isAbove : {true, false}) {
+    const auto e = text("23", 2);
+    e->setSuperscriptFlag(isAbove);
+    e->setSubscriptFlag(!isAbove);
+    e->setJustification(13);  // right, middle
+    model->addElement(e);
+    ASSERT_EQ(e->getGeomExtents(drawn.emplace_back()), eOk);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto texts = all<OdDbText>();
+  for (size_t i = 0; i < drawn.size(); ++i) {
+    OdGeExtents3d box;
+    texts.at(i)->getGeomExtents(box);
+    EXPECT_TRUE(box.min.isEqualTo(drawn[i].min, 1e-3));
+    EXPECT_TRUE(box.max.isEqualTo(drawn[i].max, 1e-3));
+  }
+}
+
 // Whatever its justification, a text begins where the design has drawn it.
 TEST_F(TextImport, EveryJustificationKeepsTheText) {
   const auto add = [this](OdDgText& e, uint32_t code, double width, double height, bool vertical) {

@@ -221,10 +221,8 @@ bool OdDgText::hasSize() const {
 
 OdGiTextStyle OdDgText::styleOfLetters(bool vertical) const {
   OdGiTextStyle style = getGiTextStyle(vertical);
-  if (isScript()) {
-    style.textSize *= kScriptSize;
-    style.characterSpacing *= kScriptSize;
-  }
+  style.textSize *= getScriptSize();
+  style.characterSpacing *= getScriptSize();
   return style;
 }
 

@@ -49,6 +49,11 @@ class OdDgText : public OdDgTextBase {
   OdGePoint3d getPosition() const { return origin_ + toPosition(); }
   void setPosition(const OdGePoint3d& point) { setOrigin(point - toPosition()); }
 
+  // Letters above or below the line are smaller, and begin so many heights above it.
+  bool isScript() const { return getSubscriptFlag() || getSuperscriptFlag(); }
+  double getScriptSize() const { return isScript() ? 0.3 : 1; }
+  double getScriptRise() const { return getSubscriptFlag() ? -0.25 : isScript() ? 0.75 : 0; }
+
   struct Measures {
     double width = 0;    // of the letters
     double advance = 0;  // to where the next text would begin
@@ -73,8 +78,6 @@ class OdDgText : public OdDgTextBase {
   void layFlat() override;
 
  private:
-  static constexpr double kScriptSize = 0.3;  // of text above or below the line
-  bool isScript() const { return getSubscriptFlag() || getSuperscriptFlag(); }
   std::vector<uint8_t> encodeText() const;
   OdString decodeTextBytes(const std::vector<uint8_t>& bytes) const;
   OdCodePageId resolveCodePage() const;
