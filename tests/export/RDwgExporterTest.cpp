@@ -216,6 +216,17 @@ TEST_F(Exporter, FilledAreasMayBeTilted) {
   }
 }
 
+// Contours of designs are a little uneven.
+TEST_F(Exporter, UnevenPolylinesWithArcsStayUpWhereTheyBegin) {
+  RPolyline contour;
+  contour.appendVertex({0, 0, 1180}, 0.5);
+  contour.appendVertex({10, 0, 1180.00001});
+  add<RPolylineEntity>(RPolylineData(contour));
+  ASSERT_TRUE(save());
+  EXPECT_EQ(all<RPolylineEntity>(*reopened()).at(0)->getData().getVertexAt(1),
+            RVector(10, 0, 1180));
+}
+
 TEST_F(Exporter, HiddenEntitiesStayHidden) {
   add<RLineEntity>(RLineData({0, 0}, {1, 1}))->getData().setHidden(true);
   add<RLineEntity>(RLineData({0, 0}, {1, 1}));
@@ -679,11 +690,25 @@ TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
   EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 2);
 }
 
+TEST_F(Exporter, LinesWithoutEndReachPastAnOldDrawing) {
+  add<RLineEntity>(RLineData({100, 0}, {130, 40}));
+  add<RXLineEntity>(RXLineData({0, 10}, {1, 0}));
+  add<RRayEntity>(RRayData({110, 0}, {0, 1}));
+  ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
+  const auto back = reopened();
+  const auto lines = all<RLineEntity>(*back);
+  ASSERT_EQ(lines.size(), 3);
+  const RBox endless = lines[1]->getBoundingBox(), ray = lines[2]->getBoundingBox();
+  EXPECT_TRUE(endless.c1.x < 0 && endless.c2.x > 130 && endless.getHeight() == 0);
+  EXPECT_EQ(ray.c1, RVector(110, 0));
+  EXPECT_GT(ray.c2.y, 40);
+}
+
 TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
   add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))
       ->setCustomProperty("KELMO", "note", QString(400, 'x'));
   ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
-  EXPECT_EQ(warnings.texts.filter("1 XLINE NOT saved").size(), 1);
+  EXPECT_EQ(warnings.texts.filter("simpler entities: 1 construction line").size(), 1);
   ASSERT_TRUE(save("out.dwg", "R32 [2018] DWG"));
   const int before = warnings.texts.filter("\"note\"").size();
   for (const char* name : {"out.dwg", "out.dxf"}) {
