@@ -160,7 +160,6 @@ OdResult OdDgReferenceAttachmentHeader::transformByOwn(const OdGeMatrix3d& m) {
 }
 
 void OdDgReferenceAttachmentHeader::scaleOwn(double factor) {
-  prepareWrite();
   for (OdGePoint2d& p : clipPoints_)
     if (p.x <= kSeparator) p = {p.x * factor, p.y * factor};
   masterOrigin_ = {masterOrigin_.x * factor, masterOrigin_.y * factor, masterOrigin_.z * factor};
