@@ -288,6 +288,11 @@ void OdDgDetailingSymbolReactor::openedForModify(OdDgElement* text) {
   isPending_ = symbol && !symbol->isBusy_;
 }
 
+// Where all has been taken back, the text fits what the symbol has around it.
+void OdDgDetailingSymbolReactor::modifiedByUndo(OdDgElement* text) {
+  isPending_ &= text->database()->numActiveTransactions() > 0;
+}
+
 void OdDgDetailingSymbolReactor::elementModified(OdDgElement* text) {
   if (std::exchange(revision_, text->revision()) == text->revision()) return;
   const OdDgElementPtr cell = std::exchange(isPending_, false) ? cellAround(*text) : nullptr;

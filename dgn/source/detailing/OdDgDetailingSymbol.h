@@ -130,6 +130,7 @@ class OdDgDetailingSymbolReactor : public OdDgElementReactor {
   ODRX_DECLARE(OdDgDetailingSymbolReactor, OdDgElementReactor)
   explicit OdDgDetailingSymbolReactor(uint32_t revision = 0) : revision_(revision) {}
   void openedForModify(OdDgElement* text) override;
+  void modifiedByUndo(OdDgElement* text) override;
   void elementModified(OdDgElement* text) override;
 
  private:

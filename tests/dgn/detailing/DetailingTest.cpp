@@ -282,7 +282,14 @@ TEST_F(Detailing, AChangedTextMakesItsSymbolLayOutAgain) {
   title->initialize(node("Plan", true), node("1:50", true));
   title->rebuildGeometry();
   const double end = shapesOf(*title).find(OdDgType::kLine)->second.max.x;
-  title->getUpperTextNode(kOdDgForWrite)->transformBy(OdGeMatrix3d::scaling({3, 3, 3}));
+  const auto enlarge = [&] {
+    title->getUpperTextNode(kOdDgForWrite)->transformBy(OdGeMatrix3d::scaling({3, 3, 3}));
+  };
+  database->startTransaction();
+  enlarge();
+  database->abortTransaction();
+  EXPECT_FALSE(title->isDirty());
+  enlarge();
   EXPECT_TRUE(title->isDirty());
   title->rebuildGeometry();
   EXPECT_GT(shapesOf(*title).find(OdDgType::kLine)->second.max.x, end);
