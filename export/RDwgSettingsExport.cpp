@@ -55,6 +55,10 @@ QVariant corrected(KV::KnownVariable variable, const QVariant& value) {
   for (const Range& r : kRanges)
     if (r.variable == variable && (value.toInt() < r.lowest || value.toInt() > r.highest))
       return {};
+  if (value.canConvert<RVector>()) {
+    const RVector point = value.value<RVector>();
+    if (!RDwgServices::hasPlace(RBox(point, point))) return {};
+  }
   switch (variable) {
     // References, and the user's coordinate system, are the drawing's own.
     case KV::PUCSORG:

@@ -3,6 +3,7 @@
 #include <QScopeGuard>
 #include <algorithm>
 
+#include "host/document/RLayer.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RHatchEntity.h"
 #include "host/entities/RTextEntity.h"
@@ -103,8 +104,7 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block,
   }
 }
 
-// Whether it lies, and looks, where a drawing can be. Larger numbers come from errors, and with
-// them "show all" shows nothing.
+// Whether it lies, and looks, where a drawing can be.
 static bool hasPlace(const REntity& entity) {
   RBox box;
   if (entity.getType() == RObject::BlockReference) {  // its block may still be empty
@@ -119,11 +119,14 @@ static bool hasPlace(const REntity& entity) {
   }
   if (entity.getType() == RObject::Viewport)
     box.growToInclude(static_cast<const RViewportEntity&>(entity).getData().viewCenter);
-  constexpr double kEndless = 1e20;
-  for (const RVector& v : {box.c1, box.c2})
-    for (double d : {v.x, v.y, v.z})
-      if (!(std::fabs(d) < kEndless)) return false;
-  return true;
+  return RDwgServices::hasPlace(box);
+}
+
+bool RDwgImporter::isSeen(OdDbObjectId layer) const {
+  const auto found = layerIds_.find(layer);
+  if (found == layerIds_.end()) return false;
+  const RLayer* known = getDocument().queryLayerDirect(found->second);
+  return known && !known->isOff() && !known->isFrozen();
 }
 
 static bool isPaperWhite(const OdCmColor& color, const REntity& entity) {
@@ -151,7 +154,7 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
       // Its record is damaged; the entity isn't.
       qWarning().noquote() << "RDwgEntityImporter::import: Invalid layer found: " << name
                            << " / original name: " << RDwgServices::toQString(source.layer());
-      noteDropped("Entities of the missing layer \"" + name + "\" are on layer 0");
+      noteDropped("%n layer(|s) (is|are) missing: (its|their) entities are on layer 0");
       id = getDocument().getLayerId("0");
     }
     l = layerIds_.emplace(layer, id).first;

@@ -6,7 +6,7 @@
 
 #include "host/core/KV.h"
 #include "host/core/RColor.h"
-#include "host/shapes/RVector.h"
+#include "host/shapes/RBox.h"
 #include "kit/database/OdDb.h"
 #include "kit/database/OdDbEntity.h"
 #include "kit/runtime/OdDbHostAppServices.h"
@@ -64,6 +64,8 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   // The font file that drawings usually take East Asian letters from, as other font files have
   // none. Empty for a text without them.
   static QString bigFontFor(const QString& text);
+  // The one of Windows in which the text's letters take the fewest bytes; 1252 for those of ASCII.
+  static OdCodePageId codePageFor(const QString& text);
   // The document's variable for the one that the opened drawing had beside another font.
   static QString bigFontBeside(const QString& font) { return "$BIGFONT_" + font.toLower(); }
 
@@ -78,6 +80,10 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   static KV::TextLineSpacingStyle toLineSpacingStyle(int style);
   static int toOdDbLineWeight(RLineweight::Lineweight weight) { return weight; }
   static int toOdRasterUnit(KV::Unit unit);
+
+  // Whether a drawing can reach there. Larger numbers come from errors, and with them "show all"
+  // shows nothing.
+  static bool hasPlace(const RBox& box);
 
   // --- points and lists. flat: z becomes 0.
   static OdGePoint2d toOdGePoint2d(const RVector& v) { return {v.x, v.y}; }

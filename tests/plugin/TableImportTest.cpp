@@ -113,15 +113,20 @@ TEST(TableImport, TheMiddleOfTheActiveViewIsAPlaceOfTheDrawing) {
   } cases[] = {{"17 0\n27 0\n37 0\n16 0\n26 0\n36 1\n51 0", 3, 4},
                {"17 10\n27 20\n37 0\n16 0\n26 0\n36 1\n51 270", 6, 23},
                {"17 10\n27 20\n37 0\n16 0\n26 -1\n36 0\n51 0", 13, 20}};
-  for (const auto& c : cases) {
-    const auto drawing = Imported::dxf(
+  const auto drawingSeenFrom = [](const char* view) {
+    return Imported::dxf(
         QString("0 SECTION\n2 TABLES\n0 TABLE\n2 VPORT\n70 1\n0 VPORT\n2 *ACTIVE\n12 3\n22 4\n"
                 "40 50\n41 2\n%1\n0 ENDTAB\n0 ENDSEC")
-            .arg(c.view));
+            .arg(view));
+  };
+  for (const auto& c : cases) {
+    const auto drawing = drawingSeenFrom(c.view);
     SCOPED_TRACE(c.view);
     expectPoint(drawing->document.getVariable("ViewportCenter").value<RVector>(), c.x, c.y);
     EXPECT_EQ(drawing->document.getVariable("ViewportWidth"), QVariant(100.0));
   }
+  const auto lost = drawingSeenFrom("17 1e99\n27 0\n37 0\n16 0\n26 0\n36 1\n51 0");
+  EXPECT_FALSE(lost->document.getVariable("ViewportWidth").isValid());
 }
 
 TEST(TableImport, EntitiesLieAboveEachOtherAsTheirDrawingSays) {
@@ -202,7 +207,8 @@ TEST(TableImport, BlocksAreFilledUnderTheirNames) {
   EXPECT_EQ(drawing->all<RLineEntity>("Door").size(), 1);
   EXPECT_EQ(drawing->all<RLineEntity>().size(), 1);
   EXPECT_EQ(d.queryBlock(d.getModelSpaceBlockId())->getName(), "*Model_Space");
-  EXPECT_EQ(drawing->messages.texts, QStringList("reference to \"../site.dwg\" NOT imported"));
+  EXPECT_EQ(drawing->messages.texts,
+            QStringList("1 external reference NOT imported: \"site.dwg\""));
 }
 
 }  // namespace
