@@ -1,6 +1,4 @@
 // Levels become layers.
-#include <algorithm>
-
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/FreeName.h"
 #include "dgnimport/Layers.h"
@@ -16,7 +14,8 @@ static void applyLevelToLayer(const OdDgLevelTableRecord& level, OdDgDatabase* d
   // A layer has no other one to take its symbology from.
   const uint32_t color = level.getElementColorIndex(), style = level.getElementLineStyleEntryId();
   layer.setColor(color < kDgByCell ? dgnColorIndexToCmColor(design, color) : OdCmColor::index(7));
-  layer.setLineWeight(std::max(dgnWeightToLineWeight(level.getElementLineWeight()), 0));
+  const int weight = dgnWeightToLineWeight(level.getElementLineWeight());
+  layer.setLineWeight(weight < 0 ? OdDb::kLnWtByDefault : weight);
   layer.setLinetypeObjectId(lineStyleToLinetypeId(
       *layer.database(), design,
       style == kDgLineStyleByLevel || style == kDgLineStyleByCell ? 0 : style));
