@@ -24,8 +24,10 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbViewport.h"
 #include "kit/graphics/OdPictureFile.h"
 #include "plugin/RDwgImporter.h"
 #include "proxies/RDwgSplineProxy.h"
@@ -214,6 +216,17 @@ TEST_F(Exporter, FilledAreasMayBeTilted) {
       for (int i = 0; i < corners.size(); ++i)
         EXPECT_LT(same.getVertexAt(i).getDistanceTo(corners[i]), 1e-9) << name << i;
   }
+}
+
+// Contours of designs are a little uneven.
+TEST_F(Exporter, UnevenPolylinesWithArcsStayUpWhereTheyBegin) {
+  RPolyline contour;
+  contour.appendVertex({0, 0, 1180}, 0.5);
+  contour.appendVertex({10, 0, 1180.00001});
+  add<RPolylineEntity>(RPolylineData(contour));
+  ASSERT_TRUE(save());
+  EXPECT_EQ(all<RPolylineEntity>(*reopened()).at(0)->getData().getVertexAt(1),
+            RVector(10, 0, 1180));
 }
 
 TEST_F(Exporter, HiddenEntitiesStayHidden) {
@@ -593,6 +606,31 @@ TEST_F(Exporter, ADrawingThatNobodyHasSeenOpensWithAllOfIt) {
       });
 }
 
+TEST_F(Exporter, ADrawingReachesAsFarAsWhatWasAddedToIt) {
+  document.setKnownVariable(KV::EXTMIN, QVariant::fromValue(RVector(0, 0)));
+  document.setKnownVariable(KV::EXTMAX, QVariant::fromValue(RVector(10, 10)));
+  add<RLineEntity>(RLineData({5, 5}, {30, -7}));
+  ASSERT_TRUE(save());
+  EXPECT_EQ(savedDrawing()->header().EXTMIN, OdGePoint3d(0, -7, 0));
+  EXPECT_EQ(savedDrawing()->header().EXTMAX, OdGePoint3d(30, 10, 0));
+}
+
+TEST_F(Exporter, SheetsOpenOnWhatIsDrawnOnThem) {
+  document.setKnownVariable(KV::PSLTSCALE, false);
+  RLayout layout(&document, "Plan");
+  layout.maxLimits = {10, 10};
+  add<RLineEntity>(RLineData({100, 200}, {120, 210}), addSheet("*Paper_Space", layout));
+  ASSERT_TRUE(save());
+  const OdDbDatabasePtr saved = savedDrawing();
+  const auto* block = saved->getPaperSpaceId().get<OdDbBlockTableRecord>();
+  const auto* plan = block->getLayoutId().get<OdDbLayout>();
+  EXPECT_EQ(plan->layoutFlags, 0);
+  ASSERT_EQ(plan->viewports().size(), 1u);
+  const auto* seen = plan->viewports()[0].get<OdDbViewport>();
+  EXPECT_EQ(seen->centerPoint(), OdGePoint3d(110, 205, 0));
+  EXPECT_EQ(seen->width(), 20);
+}
+
 TEST_F(Exporter, UserHearsWhichSettingIsRefused) {
   document.setKnownVariable(KV::DIMSCALE, -1.0);
   document.setKnownVariable(KV::DIMLFAC, 3.0);
@@ -679,11 +717,25 @@ TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
   EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 2);
 }
 
+TEST_F(Exporter, LinesWithoutEndReachPastAnOldDrawing) {
+  add<RLineEntity>(RLineData({100, 0}, {130, 40}));
+  add<RXLineEntity>(RXLineData({0, 10}, {1, 0}));
+  add<RRayEntity>(RRayData({110, 0}, {0, 1}));
+  ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
+  const auto back = reopened();
+  const auto lines = all<RLineEntity>(*back);
+  ASSERT_EQ(lines.size(), 3);
+  const RBox endless = lines[1]->getBoundingBox(), ray = lines[2]->getBoundingBox();
+  EXPECT_TRUE(endless.c1.x < 0 && endless.c2.x > 130 && endless.getHeight() == 0);
+  EXPECT_EQ(ray.c1, RVector(110, 0));
+  EXPECT_GT(ray.c2.y, 40);
+}
+
 TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
   add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))
       ->setCustomProperty("KELMO", "note", QString(400, 'x'));
   ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
-  EXPECT_EQ(warnings.texts.filter("1 XLINE NOT saved").size(), 1);
+  EXPECT_EQ(warnings.texts.filter("simpler entities: 1 construction line").size(), 1);
   ASSERT_TRUE(save("out.dwg", "R32 [2018] DWG"));
   const int before = warnings.texts.filter("\"note\"").size();
   for (const char* name : {"out.dwg", "out.dxf"}) {
