@@ -299,9 +299,7 @@ class OdModelerMesher {
         const double at = rounded(from.Coord(parameter + 1));
         least = std::min(least, at);
         most = std::max(most, at);
-        if (at != rounded(to.Coord(parameter + 1))) continue;
-        double& length = lengths[at];
-        length += from.Distance(to);
+        if (at == rounded(to.Coord(parameter + 1))) lengths[at] += from.Distance(to);
       }
     // At the ends are borders, which are drawn anyhow.
     lengths.erase(least);
