@@ -1,7 +1,11 @@
 #include "kit/database/OdDbLosses.h"
 
-#include <QRegularExpression>
 #include <QStringList>
+#include <algorithm>
+
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbRecords.h"
 
 void OdDbLosses::add(const OdString& kind, const OdString& name) {
   Kind& k = kinds_[kind];
@@ -15,9 +19,9 @@ std::vector<OdString> OdDbLosses::messages() const {
     const QStringList names = kind->names.keys();
     OdString text = kind.key();
     if (text.startsWith("%n "))
-      text = odDbCounted(kind->times, text.mid(3));
+      text = odCounted(kind->times, text.mid(3));
     else if (text.startsWith("%N "))
-      text = odDbCounted(names.size(), text.mid(3));
+      text = odCounted(names.size(), text.mid(3));
     else if (kind->times > 1)
       text += odFormat(" (%d times)", kind->times);
     all.push_back(names.isEmpty() ? text : text + ": " + odDbSomeOf(names));
@@ -71,8 +75,10 @@ OdString odDbWordsFor(const OdString& dxfName) {
   return kWords.value(dxfName, dxfName);
 }
 
-OdString odDbCounted(int count, const OdString& words) {
-  static const QRegularExpression choice("\\(([^()|]*)\\|([^()|]*)\\)");
-  return OdString::number(count) + ' ' +
-         OdString(words).replace(choice, count == 1 ? "\\1" : "\\2");
+bool odDbHoldsAnything(const OdDbDatabase& drawing) {
+  if (drawing.hadAny(OdDbLayerTableRecord::rxClass())) return true;
+  const std::vector<OdDbObjectId> all = drawing.allObjects();
+  return std::any_of(all.begin(), all.end(), [](OdDbObjectId id) {
+    return id.get<OdDbEntity>() && !id.get<OdDbBlockBegin>() && !id.get<OdDbBlockEnd>();
+  });
 }
