@@ -427,8 +427,9 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
                 .arg(place.handle, 0, 16)
                 .arg(object->isA()->name(), e.description()));
     if (object->foreign()) return losses_.add(kDamaged);
-    losses_.add("%n object(|s) can't be understood and (is|are) kept unread");
+    // An entity may still be seen by its picture. It is told when it isn't.
     const bool isEntity = object->isKindOf(OdDbEntity::rxClass());
+    if (!isEntity) losses_.add(kDamaged);
     readObject(place, isEntity ? OdDbProxyEntity::rxClass() : OdDbProxyObject::rxClass());
   }
 }

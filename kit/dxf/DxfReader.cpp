@@ -132,9 +132,10 @@ void DxfReader::read() {
   db_.numberLater();
   db_.setOriginalVersion(OdDb::kR12);  // of a file without header
   fields_.setVersion(OdDb::kR12);
-  bool hasSections = false;
+  bool hasSections = false, hasStrays = false;  // objects where none can be
   while (nextObject()) {
     if (name_ == "EOF") break;
+    hasStrays = hasStrays || (name_ != "SECTION" && name_ != "ENDSEC");
     if (name_ != "SECTION") continue;
     DxfGroup section;
     objectStart_ = in_.tell();
@@ -157,13 +158,14 @@ void DxfReader::read() {
     else if (section.word() == "ACDSDATA")
       while (inSection()) dxfReadStoreRecord(db_, groups_);
     else
-      while (inSection()) {
-      }
+      while (inSection()) hasStrays = true;
   }
   if (!hasSections) throw OdError(eUnknownFileType);
   const bool isCut = name_ != "EOF" && name_ != "ENDSEC";
-  if ((isCut || lostCount_) && !odDbHoldsAnything(db_)) throw OdError(eDwgObjectImproperlyRead);
+  if ((isCut || lostCount_ || hasStrays) && !odDbHoldsAnything(db_))
+    throw OdError(eDwgObjectImproperlyRead);
   if (isCut) db_.messages.push_back("The file lacks its end: it may have been cut short");
+  if (hasStrays) losses_.add("A part of the file can't be understood and was left out");
   for (const Place& style : oldDimStyles_) readRecord(style);
   tellLost();
   dxfReadHeader(fields_, header_, true);
@@ -392,7 +394,12 @@ OdDbObjectPtr DxfReader::makeObject() {
   if (const char* name = namesakeClass()) return OdRxClass::find(name)->create();
   auto [at, isNew] = classes_.try_emplace(name_);
   if (isNew) at->second = odDbClassOfDxfName(QString::fromLatin1(name_.data(), int(name_.size())));
-  if (!at->second) return nullptr;
+  if (!at->second) {
+    const auto isGraphic = [](char c) { return c > ' ' && c <= '~'; };
+    if (!isalpha(uint8_t(name_[0])) || !std::all_of(name_.begin(), name_.end(), isGraphic))
+      throw OdError("No object can have such a name", eDwgObjectImproperlyRead);
+    return nullptr;
+  }
   OdDbObjectPtr object = at->second->create();
   if (name_ == "ACAD_PROXY_ENTITY") OdDbProxyEntity::cast(object)->foreign()->isProxy = true;
   if (name_ == "ACAD_PROXY_OBJECT") OdDbProxyObject::cast(object)->foreign()->isProxy = true;

@@ -261,7 +261,8 @@ TEST_F(DxfFile, TextsAreReadInTheCodePageThatTheyAreWrittenIn) {
 TEST_F(DxfFile, RuinsAreNoEmptyDrawing) {
   const QByteArray start = "0|SECTION|2|HEADER|9|$LTSCALE|40|2|0|ENDSEC|0|SECTION|2|ENTITIES|";
   EXPECT_TRUE(readLines(start + "0|ENDSEC|0|EOF|")->messages.empty());
-  for (const char* end : {"", "0|LINE|10|1", "0|LINE|10|x|0|ENDSEC|0|EOF|"})
+  for (const char* end : {"", "0|LINE|10|1", "0|LINE|10|x|0|ENDSEC|0|EOF|", "0|75|0|ENDSEC|0|EOF|",
+                          "0|ENDSEC|0|SECTION|2|ENTITEIS|0|LINE|10|1|0|ENDSEC|0|EOF|"})
     EXPECT_THROW(readLines(start + end), OdError) << end;
 }
 
