@@ -3,6 +3,7 @@
 #include <QScopeGuard>
 #include <algorithm>
 
+#include "host/document/RLayer.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RHatchEntity.h"
 #include "host/entities/RTextEntity.h"
@@ -119,6 +120,13 @@ static bool hasPlace(const REntity& entity) {
   if (entity.getType() == RObject::Viewport)
     box.growToInclude(static_cast<const RViewportEntity&>(entity).getData().viewCenter);
   return RDwgServices::hasPlace(box);
+}
+
+bool RDwgImporter::isSeen(OdDbObjectId layer) const {
+  const auto found = layerIds_.find(layer);
+  if (found == layerIds_.end()) return false;
+  const RLayer* known = getDocument().queryLayerDirect(found->second);
+  return known && !known->isOff() && !known->isFrozen();
 }
 
 static bool isPaperWhite(const OdCmColor& color, const REntity& entity) {

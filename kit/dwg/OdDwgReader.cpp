@@ -345,9 +345,10 @@ const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry,
       const uint64_t end = dataEnd();
       const auto reference = odNew<OdDbBlockReference>();
       reference->fields(fields_);
-      const bool fits = fields_.data.tell() == end || entry->cppName.endsWith("BlockReference");
+      const bool isView = entry->cppName.endsWith("BlockReference");
+      const bool fits = fields_.data.tell() == end || isView;
       if (fits && reference->blockTableRecord().get<OdDbBlockTableRecord>())
-        found = OdDbBlockReference::rxClass();
+        found = isView ? OdDbDrawingView::rxClass() : OdDbBlockReference::rxClass();
     }
   } catch (const OdError&) {
   }

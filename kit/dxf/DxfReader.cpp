@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
@@ -393,7 +394,11 @@ OdDbObjectPtr DxfReader::makeObject() {
   }
   if (const char* name = namesakeClass()) return OdRxClass::find(name)->create();
   auto [at, isNew] = classes_.try_emplace(name_);
-  if (isNew) at->second = odDbClassOfDxfName(QString::fromLatin1(name_.data(), int(name_.size())));
+  if (isNew) {
+    const QString name = QString::fromLatin1(name_.data(), int(name_.size()));
+    at->second =
+        name.endsWith("BLOCKREFERENCE") ? OdDbDrawingView::rxClass() : odDbClassOfDxfName(name);
+  }
   if (!at->second) {
     const auto isGraphic = [](char c) { return c > ' ' && c <= '~'; };
     if (!isalpha(uint8_t(name_[0])) || !std::all_of(name_.begin(), name_.end(), isGraphic))

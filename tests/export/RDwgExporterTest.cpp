@@ -9,6 +9,7 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
+#include <QTextCodec>
 
 #include "export/RDwgExporterFactory.h"
 #include "host/core/RSettings.h"
@@ -556,6 +557,26 @@ TEST_F(Exporter, EastAsianTextsNameAFontThatHasTheirLetters) {
   EXPECT_EQ(bigFonts(), (QStringList{"", "ghs", "ghs", "ghs", "ghs"}));
 }
 
+TEST_F(Exporter, OldReleasesHaveTheCodePageOfTheLetters) {
+  const struct {
+    const char *text, *codePage, *codec;
+  } cases[] = {{"Maß Ø5", "ANSI_1252", "windows-1252"}, {"Богомаз", "ANSI_1251", "windows-1251"},
+               {"Κάτοψη", "ANSI_1253", "windows-1253"}, {"Żółć", "ANSI_1250", "windows-1250"},
+               {"表示ソフト", "ANSI_932", "Shift_JIS"}, {"图纸比例", "ANSI_936", "GBK"}};
+  const auto entity = add<RTextEntity>(RTextData(&document));
+  for (const auto& c : cases) {
+    entity->getData().setText(c.text);
+    for (const char* filter : {"R12 [LT2] DXF", "R15 [2000/LT2000] DXF"}) {
+      ASSERT_TRUE(save("out.dxf", filter));
+      const QByteArray file = readFile(path);
+      EXPECT_TRUE(file.contains(c.codePage)) << c.text;
+      QByteArray written = QTextCodec::codecForName(c.codec)->fromUnicode(c.text);
+      EXPECT_TRUE(file.contains("\r\n" + written + "\r\n")) << c.text;
+      EXPECT_EQ(all<RTextEntity>(*reopened()).at(0)->getData().getText(), c.text);
+    }
+  }
+}
+
 TEST_F(Exporter, ADrawingThatNobodyHasSeenOpensWithAllOfIt) {
   add<RLineEntity>(RLineData({100, 200}, {300, 250}));
   document.setKnownVariable(KV::EXTMIN, QVariant::fromValue(RVector(7, 7)));
@@ -847,7 +868,7 @@ TEST_F(Exporter, DrawingsOfR12AreSavedAsTheFilterSays) {
   const auto back = reopened();
   QStringList layers;
   for (const auto* line : all<RLineEntity>(*back)) layers << back->getLayerName(line->getLayerId());
-  EXPECT_EQ(layers, (QStringList{"Несу", "Несу_1"}));
+  EXPECT_EQ(layers, (QStringList{"Несущие_стены", "Несущие_балки"}));
   const auto texts = all<RTextEntity>(*back);
   ASSERT_EQ(texts.size(), 1);
   EXPECT_EQ(texts[0]->getData().getText(), "two words");

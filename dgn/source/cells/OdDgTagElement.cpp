@@ -6,6 +6,7 @@
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/text/OdDgTextBase.h"
@@ -20,10 +21,6 @@ constexpr uint16_t kHostKey = 10000, kSetKey = 10007;
 constexpr uint16_t kHasJustification = 0x8;
 constexpr uint32_t kLineAbove = 0x1, kBold = 0x8000;  // of the text word
 constexpr double kScriptSize = 0.3;
-
-OdSmartPtr<OdDgTagElement> openTag(OdDgElementId id) {
-  return id.open<OdDgTagElement>(kOdDgForWrite);
-}
 
 void removeDependencies(OdDgElement& e, uint16_t applicationKey) {
   for (size_t i = e.linkages().all().size(); i-- > 0;) {
@@ -41,14 +38,28 @@ class OdDgTagAssociationReactor : public OdDgElementReactor {
   ODRX_DECLARE(OdDgTagAssociationReactor, OdDgElementReactor)
   explicit OdDgTagAssociationReactor(OdDgElementId tagId = {}) : tag(tagId) {}
   const OdDgElementId tag;
+  // Where all has been taken back, the tag is in its place by itself.
+  void modifiedByUndo(OdDgElement* host) override {
+    isUndone_ = !host->database()->numActiveTransactions();
+  }
   void elementModified(OdDgElement* host) override {
-    const OdDgTagElementPtr e = openTag(tag);
-    if (e && e->getAssociatedElementId() == host->elementId()) e->anchorOnHost();
+    if (std::exchange(isUndone_, false)) return;
+    if (const OdDgTagElementPtr e = openTagOf(*host)) e->anchorOnHost();
   }
   void transformed(OdDgElement* host, const OdGeMatrix3d& m) override {
-    const OdDgTagElementPtr e = openTag(tag);
-    if (e && e->getAssociatedElementId() == host->elementId()) e->followHost(m);
+    if (const OdDgTagElementPtr e = openTagOf(*host)) e->followHost(m);
   }
+
+ private:
+  // Null when the tag has left, and for a host in another model or a shared cell, which have other
+  // coordinates.
+  OdDgTagElementPtr openTagOf(const OdDgElement& host) const {
+    const auto e = tag.open<OdDgTagElement>(kOdDgForWrite);
+    const bool isOurs = e && e->getAssociatedElementId() == host.elementId() &&
+                        odDgModelOf(*e) == odDgModelOf(host);
+    return isOurs ? e : nullptr;
+  }
+  bool isUndone_ = false;
 };
 ODRX_DEFINE(OdDgTagAssociationReactor)
 
@@ -206,7 +217,7 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   OdDgDepLinkageAssocPoint link;
   link.setApplicationKey(kHostKey);
   link.setApplicationValue(1);
-  link.setFlag1(true);
+  link.setFlagBit1(true);
   const auto point = odNew<OdDgOriginAssociation>();
   point->setElementId(host.getHandle());
   link.appendRoot(point);

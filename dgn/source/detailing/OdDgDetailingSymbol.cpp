@@ -265,7 +265,7 @@ void Symbol::rebuildAfterEdit() {
 static void watch(OdDgElement& text) {
   for (const auto& reactor : text.getReactors())
     if (reactor->isKindOf(OdDgDetailingSymbolReactor::rxClass())) return;
-  text.addReactor(OdDgDetailingSymbolReactor::createObject());
+  text.addReactor(odNew<OdDgDetailingSymbolReactor>(text.revision()));
 }
 
 void Symbol::attachTextReactors() {
@@ -288,7 +288,13 @@ void OdDgDetailingSymbolReactor::openedForModify(OdDgElement* text) {
   isPending_ = symbol && !symbol->isBusy_;
 }
 
+// Where all has been taken back, the text fits what the symbol has around it.
+void OdDgDetailingSymbolReactor::modifiedByUndo(OdDgElement* text) {
+  isPending_ &= text->database()->numActiveTransactions() > 0;
+}
+
 void OdDgDetailingSymbolReactor::elementModified(OdDgElement* text) {
+  if (std::exchange(revision_, text->revision()) == text->revision()) return;
   const OdDgElementPtr cell = std::exchange(isPending_, false) ? cellAround(*text) : nullptr;
   if (const auto* symbol = dynamic_cast<const Symbol*>(cell.get())) symbol->isDirty_ = true;
 }

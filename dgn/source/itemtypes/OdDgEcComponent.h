@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 
 #include "dgn/source/itemtypes/OdDgEcName.h"
 #include "dgn/source/xattributes/OdDgXmlPropertyList.h"
@@ -85,5 +86,15 @@ class OdDgEcComponentList : public std::vector<OdSmartPtr<T>> {
     if (index >= this->size()) return false;
     this->erase(this->begin() + long(index));
     return true;
+  }
+  bool isShared() const {  // somebody else holds one of them, and may change it
+    return std::any_of(this->begin(), this->end(), [](const auto& c) { return c->isShared(); });
+  }
+  std::function<void()> keep() const {  // what makes them again what they are now
+    std::vector<std::function<void()>> all;
+    for (const OdSmartPtr<T>& component : *this) all.push_back(component->keep());
+    return [all = std::move(all)] {
+      for (const auto& restore : all) restore();
+    };
   }
 };

@@ -21,6 +21,14 @@ OdRxObjectPtr OdDgItemType::clone() const {
   return copy;
 }
 
+std::function<void()> OdDgItemType::keep() const {
+  return [self = OdDgItemTypePtr(this), was = odNew<OdDgItemType>(*this),
+          properties = properties_.keep()] {
+    *self = *was;
+    properties();
+  };
+}
+
 bool OdDgItemType::isModified() const {
   return modified_ || std::any_of(properties_.begin(), properties_.end(),
                                   [](const OdDgItemTypePropertyPtr& p) { return p->isModified(); });

@@ -28,6 +28,8 @@ class OdDgItemType : public OdDgEcComponent {
   void removeProperty(size_t index) { modified_ |= properties_.removeAt(index); }
   void removePropertyByName(const OdString& name) { removeProperty(properties_.placeOf(name)); }
 
+  bool isShared() const { return numRefs() > 1 || properties_.isShared(); }
+  std::function<void()> keep() const;
   void readECClass(OdDgXmlPropertyList from);
   OdDgXmlPropertyList writeECClass(const OdString& schemaName);
 

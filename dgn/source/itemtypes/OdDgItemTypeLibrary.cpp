@@ -101,7 +101,43 @@ void Library::setDescription(const OdString& text) {
 
 // --- item types
 
-// Whoever gets one may change it without telling: a transaction keeps what it is now.
+// Whoever holds one may change it without telling. So a transaction keeps what they are when it
+// starts, or when one is handed out.
+class Library::Keeper : public OdDgTransactionReactor {
+ public:
+  explicit Keeper(Library* library) : library_(library) {}
+  void libraryGoes() { library_ = nullptr; }
+  void afterStart(OdDgDatabase* database) override {
+    if (library_ && library_->database() == database)
+      library_->keepItemTypes();
+    else
+      database->removeTransactionReactor(this);
+  }
+
+ private:
+  Library* library_;
+};
+
+void Library::watchTransactions(OdDgDatabase& database) {
+  if (keeper_) keeper_->libraryGoes();
+  keeper_ = odNew<Keeper>(this);
+  database.addTransactionReactor(keeper_);
+}
+
+Library::~OdDgItemTypeLibrary() {
+  if (keeper_) keeper_->libraryGoes();
+}
+
+void Library::keepItemTypes() {
+  if (!schema_.itemTypes.isShared()) return;
+  const auto restore = [this, schema = schema_, itemTypes = schema_.itemTypes.keep()] {
+    schema_ = schema;
+    itemTypes();
+    modified_ = true;
+  };
+  database()->transactions().record(*this, restore);
+}
+
 OdDgItemTypePtr Library::getItemType(size_t index) const {
   const OdDgItemTypePtr type = schema_.itemTypes.getAt(index);
   if (type && !isEditable()) return type->clone();
@@ -217,6 +253,7 @@ void Library::readRecord(OdDgFiler& f, const std::vector<uint8_t>& furtherPieces
 
 // The components come after the record: until now a text that goes on in them has been raw.
 void Library::onLoaded() {
+  watchTransactions(*database());
   if (!isRaw_) return;
   try {
     OdDgFiler f{OdByteReader(rawData_)};

@@ -13,13 +13,14 @@
 #include "dgn/source/tables/OdDgStoreWords.h"
 #include "dgn/source/tables/OdDgTagDefinitionXml.h"
 
-// It hands out its own item types, not copies. What becomes of one is taken back with the
-// transaction that it was handed out in. Looking for one that isn't there gives null; changes that
+// It hands out its own item types, not copies. What becomes of them is taken back with an aborted
+// transaction. Looking for one that isn't there gives null; changes that
 // the library refuses do nothing.
 class OdDgItemTypeLibrary : public OdDgElement {
   ODDG_ELEMENT(OdDgItemTypeLibrary, OdDgElement, OdDgType::kDgnStoreHeader,
                OdDgKind::kItemTypeLibrary)
   OdDgItemTypeLibrary();
+  ~OdDgItemTypeLibrary() override;
   // By its name or that of its schema, whatever the letters' case.
   static OdSmartPtr<OdDgItemTypeLibrary> find(OdDgDatabase& database, const OdString& name);
 
@@ -59,6 +60,7 @@ class OdDgItemTypeLibrary : public OdDgElement {
   void onLoaded() override;
 
  protected:
+  void beforeAppend(OdDgDatabase& database) override { watchTransactions(database); }
   virtual bool isEditable() const { return true; }
   void fields(OdDgFiler& f) override;
   void prepareRecordOwn(OdDgFiler::Kind kind) override;
@@ -80,6 +82,9 @@ class OdDgItemTypeLibrary : public OdDgElement {
     uint32_t& nextIdFor(const OdDgItemType& type);
     void count(const OdDgItemType& type);
   };
+  class Keeper;
+  void watchTransactions(OdDgDatabase& database);
+  void keepItemTypes();
   bool beginChange();
   void writeECSchema();
   void storeFurtherPieces();
@@ -89,6 +94,7 @@ class OdDgItemTypeLibrary : public OdDgElement {
   Schema schema_;
   OdDgStoreWords words_;
   bool modified_ = true;
+  OdSmartPtr<Keeper> keeper_;
 };
 
 // The schema of a program, not of users. It hands out copies of its item types, and can be changed

@@ -43,6 +43,11 @@ class OdDgItemTypeProperty : public OdDgEcComponent {
   OdDgItemTypePropertyUnits getUnits() const { return units_; }
   void setUnits(const OdDgItemTypePropertyUnits& units);
 
+  bool isShared() const { return numRefs() > 1; }
+  std::function<void()> keep() const {
+    return [self = OdSmartPtr<OdDgItemTypeProperty>(this),
+            was = odNew<OdDgItemTypeProperty>(*this)] { *self = *was; };
+  }
   void readECProperty(OdDgXmlPropertyList from);
   OdDgXmlPropertyList writeECProperty(const OdString& schemaName, const OdString& typeName,
                                       uint32_t typeId);

@@ -332,6 +332,7 @@ void OdDgModel::readHeaderChunk(const std::vector<uint8_t>& chunk, OdDgDatabase*
   record.put(chunk.data() + preamble.size(), chunk.size() - preamble.size());
   const bool isWhole = mendSizes(record);
   readFromFiler(OdByteReader(record.bytes), OdDgFiler::kFile, database);
+  header_.lastModified = record_.get<double>(kLastModified);  // programs leave the header's at 0
   // The index may tell what the record doesn't.
   if (getName().isEmpty() && !name.isEmpty()) setStringLinkage(1, name);
   if (getDescription().isEmpty() && !description.isEmpty()) setStringLinkage(2, description);

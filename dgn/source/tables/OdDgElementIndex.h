@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgElement.h"
@@ -23,7 +24,7 @@ class OdDgElementIndex {
     return getErased && !ids.empty() ? ids.back() : OdDgElementId();
   }
 
-  // `keyOf` takes an element.
+  // `keyOf` takes an element, and answers none for one that isn't to be found.
   template <class KeyOf>
   const Entries& entries(OdDgDatabase* database, const Ids& list, KeyOf keyOf) {
     const int aborts = database ? database->transactions().abortCount() : 0;
@@ -31,7 +32,7 @@ class OdDgElementIndex {
     aborts_ = aborts;
     for (; seen_ < list.size(); ++seen_)
       if (const OdDgElementPtr e = list[seen_].openElement(kOdDgForRead, true))
-        entries_[keyOf(*e)].push_back(list[seen_]);
+        if (const std::optional<Key> key = keyOf(*e)) entries_[*key].push_back(list[seen_]);
     return entries_;
   }
   template <class KeyOf>

@@ -54,10 +54,19 @@ void OdDgTable::fields(OdDgFiler& f) {
   if (!f.reading() && data_.size() < 4) f.out().zeros(4 - data_.size());
 }
 
+// That of definitions holds cells as well.
+template <class Key>
+static auto keyOfRecords(Key (OdDgTableRecord::*get)() const) {
+  return [get](const OdDgElement& e) {
+    return e.isKindOf(OdDgTableRecord::rxClass())
+               ? std::optional<Key>((static_cast<const OdDgTableRecord&>(e).*get)())
+               : std::nullopt;
+  };
+}
+
 const OdDgElementIndex<uint32_t>::Entries& OdDgTable::byEntryId() const {
-  return entryIds_.entries(database(), components()->ids(), [](OdDgElement& e) {
-    return static_cast<OdDgTableRecord&>(e).getEntryId();
-  });
+  return entryIds_.entries(database(), components()->ids(),
+                           keyOfRecords(&OdDgTableRecord::getEntryId));
 }
 
 OdDgElementId OdDgTable::getRecordIdByEntryId(uint32_t entryId, bool getErased) const {
@@ -68,7 +77,7 @@ OdDgElementId OdDgTable::getRecordIdByEntryId(uint32_t entryId, bool getErased) 
 
 OdDgElementId OdDgTable::getAt(const OdString& name, bool getErased) const {
   return names_.find(database(), components()->ids(), name, getErased,
-                     [](OdDgElement& e) { return static_cast<OdDgTableRecord&>(e).getName(); });
+                     keyOfRecords(&OdDgTableRecord::getName));
 }
 
 uint32_t OdDgTable::getMaxEntryId(uint32_t except) const {

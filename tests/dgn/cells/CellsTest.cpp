@@ -558,6 +558,31 @@ TEST_F(Tags, TiedBeforeTheyAreAddedFollowAsWell) {
   EXPECT_TRUE(e->getOrigin().isEqualTo({10, 0, 0}));
 }
 
+TEST_F(Tags, StayWhenAChangeOfTheirHostIsTakenBackOrItLiesInAnotherModel) {
+  const auto other = OdDgModel::createObject();
+  other->setName("Other");
+  database->getModelTable()->add(other);
+  const OdDgTagElementPtr e = tag(1);
+  e->setOrigin({1, 1, 0});
+  model->addElement(e);
+  const auto change = [](OdDgElementId host) {
+    const auto line = host.open<OdDgLine3d>(kOdDgForWrite);
+    line->transformBy(OdGeMatrix3d::translation({10, 0, 0}));
+    line->setColorIndex(3);
+  };
+  for (const OdDgModelPtr& at : {model, other}) {
+    const OdDgElementId host = at->addElement(line({0, 0, 0}, {5, 0, 0}));
+    e->reopenForWrite();
+    e->setAssociatedElement(host, false);
+    database->startTransaction();
+    change(host);
+    database->abortTransaction();
+    EXPECT_TRUE(e->getOrigin().isEqualTo({1, 1, 0}));
+    if (at == other) change(host);
+    EXPECT_TRUE(e->getOrigin().isEqualTo({1, 1, 0}));
+  }
+}
+
 TEST_F(Tags, CopiedWithTheirHostFollowItsCopy) {
   const OdDgTagElementPtr e = tag(1);
   const OdDgElementId hostId = model->addElement(line({0, 0, 0}, {5, 0, 0})),

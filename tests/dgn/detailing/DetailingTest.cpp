@@ -282,10 +282,21 @@ TEST_F(Detailing, AChangedTextMakesItsSymbolLayOutAgain) {
   title->initialize(node("Plan", true), node("1:50", true));
   title->rebuildGeometry();
   const double end = shapesOf(*title).find(OdDgType::kLine)->second.max.x;
-  title->getUpperTextNode(kOdDgForWrite)->transformBy(OdGeMatrix3d::scaling({3, 3, 3}));
+  const auto enlarge = [&] {
+    title->getUpperTextNode(kOdDgForWrite)->transformBy(OdGeMatrix3d::scaling({3, 3, 3}));
+  };
+  database->startTransaction();
+  enlarge();
+  database->abortTransaction();
+  EXPECT_FALSE(title->isDirty());
+  enlarge();
   EXPECT_TRUE(title->isDirty());
   title->rebuildGeometry();
   EXPECT_GT(shapesOf(*title).find(OdDgType::kLine)->second.max.x, end);
+
+  const OdDgElementPtr copy = title->clone();  // whose texts are new, not changed
+  database->getDefaultModelId().open<OdDgModel>(kOdDgForWrite)->addElement(copy);
+  EXPECT_FALSE(static_cast<OdDgTitleText3d&>(*copy).isDirty());
 }
 
 // The program that has made them shows them from the line to the face that is farther away.

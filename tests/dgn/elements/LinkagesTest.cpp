@@ -84,7 +84,7 @@ std::vector<Case> dependencies() {
            }),
            Bytes().u16({0, 0, 0x0D00, 1}).u8({7, 0}).u16({0xFFFF}).zeros(36).add<int32_t>({-2, 3})},
           {make<OdDgDepLinkageFarElementId>([](auto& l) {
-             l.setCopyOption(2), l.setFlag1(true), l.setFlag2(true), l.setFlag15(true);
+             l.setCopyOption(2), l.setFlagBit1(true), l.setFlagBit2(true), l.setFlagBit15(true);
              l.appendRoot({5, 6});
            }),
            Bytes().u16({0, 0, 0x9206, 1}).u64({5, 6})},

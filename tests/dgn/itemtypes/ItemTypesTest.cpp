@@ -111,6 +111,23 @@ TEST_F(ItemTypes, AnAbortedTransactionTakesBackWhatBecameOfThem) {
   library->getItemType(0)->setName("Gate");
   database->abortTransaction();
   EXPECT_EQ(library->getItemType(0)->getName(), "Door");
+
+  // Also by somebody who has held it since before.
+  library->reopenForWrite();
+  const OdDgItemTypePtr door = library->getItemType(0);
+  door->addProperty(property("Width"));
+  const OdDgItemTypePropertyPtr width = door->getProperty(0);
+  database->startTransaction();
+  width->setName("Depth");
+  library->setDescription("Of a house");
+  door->removeProperty(0);
+  door->setName("Gate");
+  database->abortTransaction();
+  EXPECT_EQ(width->getName(), "Width");
+  EXPECT_EQ(library->getDescription(), "");
+  EXPECT_EQ(library->getItemType(0), door);
+  EXPECT_EQ(door->getName(), "Door");
+  EXPECT_EQ(door->getProperty(0), width);
 }
 
 TEST_F(ItemTypes, TypesAndPropertiesKeepTheirNamesApart) {

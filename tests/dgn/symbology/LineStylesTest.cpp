@@ -195,6 +195,16 @@ TEST_F(LineStylesTest, ResourcesAreAsLongAsFilesHaveThem) {
   EXPECT_EQ(recordOf(*unknown), record);
 }
 
+TEST_F(LineStylesTest, DefinitionsAreFoundAmongTheCellsOfTheirSymbols) {
+  const auto table = database->getLineStyleDefTable(kOdDgForWrite);
+  table->components()->append(OdDgCellHeader2d::createObject());
+  const auto dots = OdDgLineStyleDefTableRecord::createObject();
+  dots->setName("Dots");
+  table->add(dots);
+  EXPECT_EQ(table->getAt("Dots"), dots->elementId());
+  EXPECT_TRUE(table->getAt("").isNull());
+}
+
 TEST_F(LineStylesTest, SymbolsOfResourceFilesBringTheirElements) {
   Bytes elements;
   for (double x : {1, 2}) {

@@ -60,7 +60,7 @@ TEST_F(Models, AChangeOfUnitsScalesLengthsAndNothingElse) {
 
 TEST_F(Models, ANewModelsStreamHasTheKnownValues) {
   const auto m = OdDgModel::createObject();
-  const std::vector<uint8_t> chunk = m->writeHeaderChunk();
+  std::vector<uint8_t> chunk = m->writeHeaderChunk();
   const OdByteReader in(chunk);
   const auto u32 = [&in](uint64_t at) { return in.slice(at, 4).u32(); };
   EXPECT_EQ(u32(0), 1u);
@@ -72,8 +72,10 @@ TEST_F(Models, ANewModelsStreamHasTheKnownValues) {
   EXPECT_EQ(in.slice(4244, 8).u64(), uint64_t(INT64_MAX));  // no extents
   const auto again = OdDgModel::createObject();
   again->setName("Index");
+  std::fill_n(chunk.begin() + 4096 + 28, 8, uint8_t(0));  // as real ones have it
   again->readHeaderChunk(chunk, nullptr);
   EXPECT_EQ(again->getName(), "Index");
+  EXPECT_EQ(again->getLastModifiedTime(), m->getLastModifiedTime());
   EXPECT_EQ(again->getSubUnit().label, "mm");
 }
 

@@ -113,7 +113,9 @@ TEST_F(OdDwgReader, opensDrawingsOfEveryRelease) {
        {{"AcDbLine", 5394}, {"AcDbEllipse", 1331}, {"AcDbSpline", 271}}},
       {"dwg/r14-large-handles.dwg", OdDb::kR14, {{"AcDbLine", 1}}},
       // Six of them are of a class that only its own program has.
-      {"dwg/star-layer.dwg", OdDb::kR2013, {{"AcDbBlockReference", 10}, {"AcDbProxyEntity", 0}}},
+      {"dwg/star-layer.dwg",
+       OdDb::kR2013,
+       {{"AcDbBlockReference", 4}, {"AcDbViewRepBlockReference", 6}}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -35,10 +35,10 @@ class OdDgDependencyLinkage : public OdDgAttributeLinkage {
   uint16_t getCopyOption() const { return copyOption_; }  // 0 to 3; 0: not copied with the element
   void setCopyOption(uint16_t option) { copyOption_ = option & 3; }
   // Free for makers.
-  ODDG_PLAIN_BIT(Flag1, otherFlags_, 1u << 1)
-  ODDG_PLAIN_BIT(Flag2, otherFlags_, 1u << 2)
-  ODDG_PLAIN_BIT(Flag14, otherFlags_, 1u << 14)
-  ODDG_PLAIN_BIT(Flag15, otherFlags_, 1u << 15)
+  ODDG_PLAIN_BIT(FlagBit1, otherFlags_, 1u << 1)
+  ODDG_PLAIN_BIT(FlagBit2, otherFlags_, 1u << 2)
+  ODDG_PLAIN_BIT(FlagBit14, otherFlags_, 1u << 14)
+  ODDG_PLAIN_BIT(FlagBit15, otherFlags_, 1u << 15)
 
   void fields(OdDgFiler& f) override;
   // An element that lies behind an attachment belongs to another design.
