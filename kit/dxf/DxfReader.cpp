@@ -401,7 +401,8 @@ OdDbObjectPtr DxfReader::makeObject() {
   }
   if (!at->second) {
     const auto isGraphic = [](char c) { return c > ' ' && c <= '~'; };
-    if (!isalpha(uint8_t(name_[0])) || !std::all_of(name_.begin(), name_.end(), isGraphic))
+    if (name_.empty() || !isalpha(uint8_t(name_[0])) ||
+        !std::all_of(name_.begin(), name_.end(), isGraphic))
       throw OdError("No object can have such a name", eDwgObjectImproperlyRead);
     return nullptr;
   }
