@@ -731,9 +731,20 @@ TEST_F(Exporter, LinesWithoutEndReachPastAnOldDrawing) {
   EXPECT_GT(ray.c2.y, 40);
 }
 
+TEST_F(Exporter, UserHearsHowManyEntitiesAreLostAndWhy) {
+  const auto block = addObject<RBlock>("Gone", RVector());
+  block->setUndone(true);
+  for (double x : {1, 2}) add<RLineEntity>(RLineData({0, 0}, {x, 1}), block->getId());
+  add<RSplineEntity>(RSplineData());
+  ASSERT_TRUE(save());
+  EXPECT_TRUE(warnings.texts.contains("2 entities NOT saved: their block is missing"));
+  EXPECT_TRUE(warnings.texts.contains("1 entity NOT saved: it has no valid geometry"));
+}
+
 TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
-  add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))
-      ->setCustomProperty("KELMO", "note", QString(400, 'x'));
+  const QString longNote(400, 'x');
+  add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))->setCustomProperty("KELMO", "note", longNote);
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setCustomProperty("KELMO", "note", longNote);
   ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
   EXPECT_EQ(warnings.texts.filter("simpler entities: 1 construction line").size(), 1);
   ASSERT_TRUE(save("out.dwg", "R32 [2018] DWG"));
