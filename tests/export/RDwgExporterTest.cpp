@@ -24,8 +24,10 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbViewport.h"
 #include "kit/graphics/OdPictureFile.h"
 #include "plugin/RDwgImporter.h"
 #include "proxies/RDwgSplineProxy.h"
@@ -613,6 +615,31 @@ TEST_F(Exporter, ADrawingThatNobodyHasSeenOpensWithAllOfIt) {
         EXPECT_GT(view.width, 200);
         EXPECT_LT(view.width, 250);
       });
+}
+
+TEST_F(Exporter, ADrawingReachesAsFarAsWhatWasAddedToIt) {
+  document.setKnownVariable(KV::EXTMIN, QVariant::fromValue(RVector(0, 0)));
+  document.setKnownVariable(KV::EXTMAX, QVariant::fromValue(RVector(10, 10)));
+  add<RLineEntity>(RLineData({5, 5}, {30, -7}));
+  ASSERT_TRUE(save());
+  EXPECT_EQ(savedDrawing()->header().EXTMIN, OdGePoint3d(0, -7, 0));
+  EXPECT_EQ(savedDrawing()->header().EXTMAX, OdGePoint3d(30, 10, 0));
+}
+
+TEST_F(Exporter, SheetsOpenOnWhatIsDrawnOnThem) {
+  document.setKnownVariable(KV::PSLTSCALE, false);
+  RLayout layout(&document, "Plan");
+  layout.maxLimits = {10, 10};
+  add<RLineEntity>(RLineData({100, 200}, {120, 210}), addSheet("*Paper_Space", layout));
+  ASSERT_TRUE(save());
+  const OdDbDatabasePtr saved = savedDrawing();
+  const auto* block = saved->getPaperSpaceId().get<OdDbBlockTableRecord>();
+  const auto* plan = block->getLayoutId().get<OdDbLayout>();
+  EXPECT_EQ(plan->layoutFlags, 0);
+  ASSERT_EQ(plan->viewports().size(), 1u);
+  const auto* seen = plan->viewports()[0].get<OdDbViewport>();
+  EXPECT_EQ(seen->centerPoint(), OdGePoint3d(110, 205, 0));
+  EXPECT_EQ(seen->width(), 20);
 }
 
 TEST_F(Exporter, UserHearsWhichSettingIsRefused) {
