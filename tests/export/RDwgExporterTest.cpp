@@ -390,8 +390,11 @@ TEST_F(Exporter, LeadersKeepTheirArrowHeads) {
   add<RLeaderEntity>(leader);
   leader.setDimLeaderBlockId(addObject<RBlock>("_Dot", RVector())->getId());
   add<RLeaderEntity>(leader);
-  for (const char* name : {"out.dxf", "out.dwg"}) {
-    ASSERT_TRUE(save(name));
+  addObject<RBlock>("_ArchTick", RVector());
+  document.setVariable("$DIMBLK", "_ArchTick");
+  for (const auto& [name, release] :
+       {std::pair("out.dxf", "R32"), {"out.dwg", "R32"}, {"out.dxf", "R14"}, {"out.dwg", "R14"}}) {
+    ASSERT_TRUE(save(name, release));
     const auto back = reopened();
     const auto leaders = all<RLeaderEntity>(*back);
     ASSERT_EQ(leaders.size(), 2);
@@ -459,7 +462,13 @@ TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
   layer->setLineweight(RLineweight::Weight070);
   layer->setPlottable(false);
   layer->setColor(RColor(1, 2, 3));
-  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(250, 255, 255));
+  const auto line = add<RLineEntity>(RLineData({0, 0}, {1, 1}));
+  line->setColor(RColor(250, 255, 255));
+  line->setLineweight(RLineweight::Weight035);
+  RTextData text(&document);
+  text.setText("one\\Ptwo");
+  text.setLineSpacingFactor(0.8);
+  add<RTextEntity>(text);
   document.setKnownVariable(KV::DIMDSEP, int(','));
   for (const char* filter : {"R14 [LT98/LT97] DWG", "R14 [LT98/LT97] DXF", "R15 [2000/LT2000] DWG",
                              "R15 [2000/LT2000] DXF"}) {
@@ -467,6 +476,8 @@ TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
     ASSERT_TRUE(save(QString("old.") + QString(filter).right(3).toLower(), filter));
     const auto back = reopened();
     EXPECT_EQ(all<RLineEntity>(*back).at(0)->getColor(), RColor(250, 255, 255));
+    EXPECT_EQ(all<RLineEntity>(*back).at(0)->getLineweight(), RLineweight::Weight035);
+    EXPECT_EQ(all<RTextEntity>(*back).at(0)->getData().getLineSpacingFactor(), 0.8);
     EXPECT_EQ(back->getKnownVariable(KV::DIMDSEP), QVariant(','));
     const auto kept = back->queryLayer(name);
     ASSERT_TRUE(kept);
