@@ -49,7 +49,7 @@
 namespace {
 
 constexpr double kTolerance = 1e-6;
-constexpr double kMaxAngle = kPi / 16;  // between the points of a curved face
+constexpr double kMaxAngle = kPi / 12;  // between the points of a curved face
 
 gp_Pnt toPnt(const OdGePoint3d& p) { return {p.x, p.y, p.z}; }
 gp_Dir toDir(const OdGeVector3d& v) { return {v.x, v.y, v.z}; }
@@ -285,23 +285,41 @@ class OdModelerMesher {
     return at->second;
   }
 
-  static double rounded(double parameter) { return std::round(parameter * 1e9) / 1e9; }
-
-  // Where lines across a curved face are drawn: those of its points that come nearest to the
-  // quarters of the whole surface, such as those of a full turn. None along endless surfaces.
-  static std::set<double> quarters(const std::set<double>& points, double first, double last) {
+  // The lines of a mesh along which one of its surface's parameters, 0 or 1, stays as it is: those
+  // that come nearest to the quarters of the whole surface, such as those of a full turn.
+  static std::set<double> quarters(const Poly_Triangulation& triangles, int parameter, double first,
+                                   double last) {
+    if (Precision::IsInfinite(first) || Precision::IsInfinite(last)) return {};
+    double least = last, most = first, longest = 0;
+    std::map<double, double> lengths;
+    for (int i = 1; i <= triangles.NbTriangles(); ++i)
+      for (int k = 1; k <= 3; ++k) {
+        const gp_Pnt2d from = triangles.UVNode(triangles.Triangle(i).Value(k)),
+                       to = triangles.UVNode(triangles.Triangle(i).Value(k % 3 + 1));
+        const double at = rounded(from.Coord(parameter + 1));
+        least = std::min(least, at);
+        most = std::max(most, at);
+        if (at == rounded(to.Coord(parameter + 1))) lengths[at] += from.Distance(to);
+      }
+    // At the ends are borders, which are drawn anyhow.
+    lengths.erase(least);
+    lengths.erase(most);
+    for (const auto& [at, length] : lengths) longest = std::max(longest, length);
+    lengths[least] = lengths[most] = longest;
     std::set<double> found;
-    if (points.empty() || Precision::IsInfinite(first) || Precision::IsInfinite(last)) return found;
     const double quarter = (last - first) / 4;
-    for (auto p = std::next(points.begin()); p != points.end(); ++p) {
-      const double before = *std::prev(p);
-      const double at = first + quarter * std::floor((*p - first) / quarter);
-      if (before < at) found.insert(at - before < *p - at ? before : *p);
+    double before = least;
+    for (const auto& [at, length] : lengths) {
+      if (length < longest / 2) continue;  // it has gaps
+      const double wanted = first + quarter * std::floor((at - first) / quarter);
+      if (before < wanted) found.insert(wanted - before < at - wanted ? before : at);
+      before = at;
     }
-    found.erase(*points.begin());  // there is the border, which has points between those of a line
-    found.erase(*points.rbegin());
+    found.erase(least);
+    found.erase(most);
     return found;
   }
+  static double rounded(double parameter) { return std::round(parameter * 1e9) / 1e9; }
 
   // Shown are the borders of the face and, on curved ones, a few lines that follow the surface.
   void addTriangles(const TopoDS_Face& face, const Poly_Triangulation& triangles,
@@ -317,14 +335,10 @@ class OdModelerMesher {
     }
     std::set<double> lines[2];
     if (!flat && triangles.HasUVNodes()) {
-      for (int i = 1; i <= triangles.NbNodes(); ++i) {
-        lines[0].insert(rounded(triangles.UVNode(i).X()));
-        lines[1].insert(rounded(triangles.UVNode(i).Y()));
-      }
       double u1, u2, v1, v2;
       BRep_Tool::Surface(face)->Bounds(u1, u2, v1, v2);
-      lines[0] = quarters(lines[0], u1, u2);
-      lines[1] = quarters(lines[1], v1, v2);
+      lines[0] = quarters(triangles, 0, u1, u2);
+      lines[1] = quarters(triangles, 1, v1, v2);
     }
     const auto isOn = [](const std::set<double>& drawn, double a, double b) {
       return rounded(a) == rounded(b) && drawn.count(rounded(a));
@@ -456,6 +470,9 @@ class OdModelerMesher {
       if (s.isFlag() && s.flag()) reversed = !reversed;
       // Files differ in the direction that their control points follow first.
       const OdSatReader definition = body_.openNested(s);
+      OdSatReader inside = definition;
+      const std::string form = inside.word();
+      if (form == "cyl_spl_sur" || form == "cylsur") return readExtrusion(inside);
       const Handle(Geom_Surface) byU = readSplineSurface(definition, true);
       const auto distance = [&](const Handle(Geom_Surface) & surface) {
         double sum = 0;
@@ -471,6 +488,17 @@ class OdModelerMesher {
       return distance(byV) < off ? byV : byU;
     }
     throw OdError(eNotImplementedYet);
+  }
+
+  // A curve, its range and that of the surface, and the direction that it is drawn out to.
+  Handle(Geom_Surface) readExtrusion(OdSatReader s) {
+    if (s.find({"intcurve"}).empty()) throw OdError(eNotImplementedYet);
+    if (s.isFlag()) s.skip();
+    const OdGeNurbCurve3d curve = body_.spline(s);
+    s.skipNested();
+    for (int i = 0; i < 2; ++i)
+      if (s.flag()) s.number();
+    return new Geom_SurfaceOfLinearExtrusion(toGeom(curve), toDir(s.vector()));
   }
 
   Handle(Geom_Surface) readSplineSurface(OdSatReader s, bool uFirst) {
