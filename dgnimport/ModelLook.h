@@ -2,6 +2,7 @@
 // they show it.
 #pragma once
 
+#include <cmath>
 #include <map>
 #include <optional>
 
@@ -44,7 +45,10 @@ struct ModelLook {
   std::optional<LevelVisibility> levelMask;
   OdDgShownLevels ownLevels;  // those that a reference shows in another look than their design
   std::optional<double> lineStyleScale;  // in place of that of the elements' model
-  double builtInLineStyleScale = 1;      // of the styles 1 to 7, whatever the model says
+  // The styles 1 to 7 count in pixels. So large is one here, in those of their line types.
+  double pixelScale = 1;
+  // In powers of two, so that sheets of all scales can share their frame.
+  double builtInLineStyleScale() const { return std::exp2(std::round(std::log2(pixelScale))); }
   ColorAdjustment colors;
   // Only what has this display priority among the model's references, see OrderedReferences.h.
   std::optional<int64_t> part;

@@ -44,7 +44,9 @@ ModelLook lookIn(const OdDgViewPtr& view) {
 // As its view shows it, with its global origin at the origin of the drawing.
 void importWholeModel(const OdDgModel& model, OdDbBlockTableRecord& into) {
   OdDgnImportContext& context = OdDgnImportContext::current();
-  const OdDgnTemporary look(context.look, lookIn(chosenView(model)));
+  ModelLook seen = lookIn(chosenView(model));
+  seen.pixelScale = pixelSizeOf(model) / context.pixelSize;
+  const OdDgnTemporary look(context.look, seen);
   const OdDbHandle before = into.database()->handseed();
   context.references.arrivedModels.insert(model.elementId());
   importModelElements(model, into);
@@ -77,6 +79,21 @@ std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model) {
   if (const auto last = model.database()->getActiveViewGroupId().open<OdDgViewGroup>()) take(*last);
   model.database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, take);
   return views;
+}
+
+double pixelSizeOf(const OdDgModel& model) {
+  constexpr double kUsualWindow = 1000;  // pixels, for designs that nobody has looked at
+  const std::vector<OdDgViewPtr> views = viewsOfModel(model);
+  if (views.empty()) return 1;
+  const auto open = std::find_if(views.begin(), views.end(),
+                                 [](const OdDgViewPtr& view) { return view->getVisibleFlag(); });
+  const OdDgView& view = open == views.end() ? *views.front() : **open;
+  const double width = view.getUseCameraFlag()
+                           ? view.getCamera().extents.max.x - view.getCamera().extents.min.x
+                           : view.getDelta().x;
+  const OdDgView::Window window = view.getWindowRectangle();
+  const double pixels = std::abs(window.right - window.left);
+  return (std::fabs(width) > kGeTol ? std::fabs(width) : 1) / (pixels > 0 ? pixels : kUsualWindow);
 }
 
 void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const OdGeMatrix3d& m) {

@@ -23,6 +23,8 @@ void tellModelsLeftOut(OdDgDatabase& design);
 
 // Of the view groups that are the model's, those of the one that was open last, else of the first.
 std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model);
+// Units of the model in a pixel of its first open view, as it was last seen.
+double pixelSizeOf(const OdDgModel& model);
 
 // Entities of a block from a handle on. What they show keeps its look where the block is shown with
 // the inverse: dashes, and the numbers, letters and pictures of dimensions.

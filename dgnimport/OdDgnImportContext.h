@@ -65,6 +65,8 @@ class OdDgnImportContext {
   bool hidePatterns = false;              // of elements that are exploded
   bool explodeTextNodes = false;          // as the option says, but for notes and tables
 
+  double pixelSize = 1;  // that the line types of the styles 1 to 7 were made with
+
   // The colour index that shows exactly the same as an entry of the palette; 0: none does.
   std::array<uint8_t, 256> colorIndexes{};
   void setColorPalette(const OdDgPalette& palette);

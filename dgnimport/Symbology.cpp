@@ -145,7 +145,7 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
   const uint32_t style =
       shown.lineStyle == kDgLineStyleByLevel ? getElementLevelLineStyle(element) : shown.lineStyle;
   const double scale = style > 0 && style < 8
-                           ? OdDgnImportContext::current().look.builtInLineStyleScale
+                           ? OdDgnImportContext::current().look.builtInLineStyleScale()
                            : ownScale * getElementLineStyleScale(element);
   entity.setLinetypeScale(scale * lineStyleUnitAt(element));
   entity.setLineWeight(dgnWeightToLineWeight(shown.lineWeight));

@@ -79,9 +79,11 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
     saveType_ = saveTypeOf(fileName, nameFilter);
     version = RDwgServices::toOdVersion(nameFilter);
     settings_ = RSettings::read<RExportSettings>();
-    if (settings_.codePage != kCodePageDefault) services->setSystemCodePage(settings_.codePage);
+    const bool isGiven = settings_.codePage > kCodePageUndefined;
+    if (isGiven && settings_.codePage != kCodePageDefault)
+      services->setSystemCodePage(settings_.codePage);
     prepareDatabase();
-    database->setCodePage(services->systemCodePage());
+    database->setCodePage(isGiven ? services->systemCodePage() : codePageForTexts());
     result = exportDocument();
     setDimensionArrow();
     exportActiveViewport();

@@ -70,6 +70,7 @@ class RDwgExporter : public RFileExporter {
   QString fixSymbolTableName(const QString& kind, const QString& name);
   QString getSymbolTableName(const QString& kind, const QString& name) const;  // as it was written
   bool isNameTaken(const QString& kind, const QString& name, bool isReplacement) const;
+  OdCodePageId codePageForTexts() const;
   void keepChangedNames();  // for programs that know the longer ones
   void reportChangedNames();
 

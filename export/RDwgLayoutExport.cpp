@@ -48,18 +48,27 @@ void setPlotSettings(const RLayout& source, OdDbPlotSettings& plot) {
 
 // Every sheet has a viewport that stands for the sheet itself and comes first: programs take the
 // first one for it.
-OdSmartPtr<OdDbViewport> addOverallViewport(const OdDbLayout& layout, OdDbBlockTableRecord& sheet) {
+OdSmartPtr<OdDbViewport> addOverallViewport(const RBox& seen, OdDbBlockTableRecord& sheet) {
   OdSmartPtr<OdDbViewport> viewport = odNew<OdDbViewport>();
   viewport->setNumber(1);
-  const OdGeVector2d size = layout.limMax - layout.limMin;
-  const OdGePoint2d center = layout.limMin + size / 2;
-  viewport->setCenterPoint(OdGePoint3d(center));
-  viewport->setViewCenter(center);
-  viewport->setWidth(size.x > kGeTol ? size.x : 1);
-  viewport->setHeight(size.y > kGeTol ? size.y : 1);
+  viewport->setCenterPoint(OdGePoint3d(RDwgServices::toOdGePoint2d(seen.getCenter())));
+  viewport->setViewCenter(RDwgServices::toOdGePoint2d(seen.getCenter()));
+  viewport->setWidth(seen.getWidth() > kGeTol ? seen.getWidth() : 1);
+  viewport->setHeight(seen.getHeight() > kGeTol ? seen.getHeight() : 1);
   viewport->setCustomScale(1);
   sheet.appendOdDbEntity(viewport);
   return viewport;
+}
+
+// The limits and what is drawn; in many drawings these lie far apart, and the limits show nothing.
+RBox seenOf(const RLayout& layout, const RBox& drawn) {
+  RBox seen(layout.minLimits, layout.maxLimits);
+  if (!drawn.isValid()) return seen;
+  const bool isApart = drawn.c1.x > seen.c2.x || drawn.c2.x < seen.c1.x || drawn.c1.y > seen.c2.y ||
+                       drawn.c2.y < seen.c1.y;
+  if (isApart) return drawn;
+  seen.growToInclude(drawn);
+  return seen;
 }
 
 }  // namespace
@@ -69,7 +78,8 @@ OdDbBlockTableRecord* RDwgExporter::exportSheet(const RBlock& block, const RLayo
   layout.setTabOrder(source.tabOrder);
   exportLayout(source, layout);
   auto* sheet = layout.getBlockTableRecordId().get<OdDbBlockTableRecord>();
-  const OdSmartPtr<OdDbViewport> overall = addOverallViewport(layout, *sheet);
+  const RBox drawn = getDocument().getBlockBoundingBox(block.getId());
+  const OdSmartPtr<OdDbViewport> overall = addOverallViewport(seenOf(source, drawn), *sheet);
   for (RObject::Id id : getDocument().queryBlockEntities(block.getId())) {
     auto* viewport = dynamic_cast<RViewportEntity*>(getDocument().queryEntityDirect(id));
     if (!viewport || !viewport->getData().overall || viewport->isUndone()) continue;

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "export/RDwgExporter.h"
+#include "host/entities/RTextEntity.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLaterVariables.h"
 #include "kit/database/OdDbLosses.h"
@@ -72,6 +73,24 @@ QString RDwgExporter::fixSymbolTableName(const QString& kind, const QString& nam
 
 QString RDwgExporter::getSymbolTableName(const QString& kind, const QString& name) const {
   return symbolTableNames.value(kind).value(name, name);
+}
+
+OdCodePageId RDwgExporter::codePageForTexts() const {
+  const RDocument& document = getDocument();
+  QString texts;
+  for (const RObject::Id id : document.queryAllLayers()) texts += document.getLayerName(id);
+  for (const RObject::Id id : document.queryAllLinetypes()) texts += document.getLinetypeName(id);
+  for (const RObject::Id block : document.queryAllBlocks()) {
+    texts += document.getBlockName(block);
+    for (const RObject::Id id : document.queryBlockEntities(block))
+      if (const auto* text =
+              dynamic_cast<const RTextBasedData*>(&document.queryEntityDirect(id)->getData()))
+        texts += text->getText();
+  }
+  const OdCodePageId page = RDwgServices::codePageFor(texts);
+  // DWG files of R12 don't name theirs; readers tell only Cyrillic words from others.
+  const bool isNamed = version >= OdDb::kR13 || saveType_ != OdDb::kDwg;
+  return isNamed || page == odCodePageFromWindows(1251) ? page : kCodePage1252;
 }
 
 void RDwgExporter::keepChangedNames() {

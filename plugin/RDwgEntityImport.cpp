@@ -3,6 +3,7 @@
 #include <QScopeGuard>
 #include <algorithm>
 
+#include "host/document/RLayer.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RHatchEntity.h"
 #include "host/entities/RTextEntity.h"
@@ -121,6 +122,13 @@ static bool hasPlace(const REntity& entity) {
   return RDwgServices::hasPlace(box);
 }
 
+bool RDwgImporter::isSeen(OdDbObjectId layer) const {
+  const auto found = layerIds_.find(layer);
+  if (found == layerIds_.end()) return false;
+  const RLayer* known = getDocument().queryLayerDirect(found->second);
+  return known && !known->isOff() && !known->isFrozen();
+}
+
 static bool isPaperWhite(const OdCmColor& color, const REntity& entity) {
   constexpr uint32_t kWhite = 0xFFFFFF;
   constexpr int kWhiteIndex = 255;
@@ -146,7 +154,7 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
       // Its record is damaged; the entity isn't.
       qWarning().noquote() << "RDwgEntityImporter::import: Invalid layer found: " << name
                            << " / original name: " << RDwgServices::toQString(source.layer());
-      noteDropped("Entities of the missing layer \"" + name + "\" are on layer 0");
+      noteDropped("%n layer(|s) (is|are) missing: (its|their) entities are on layer 0");
       id = getDocument().getLayerId("0");
     }
     l = layerIds_.emplace(layer, id).first;

@@ -80,8 +80,7 @@ OdDbDatabasePtr RDwgImporter::readDrawing(const QString& path, const QString& sh
     return database;
   } catch (const OdError& e) {
     logError("recovering", e);
-    warn(e.code() == eEndOfFile ? "the file is cut off, and nothing of it can be read"
-                                : e.description());
+    warn(isHopeless(e) ? e.description() : "the file is damaged, and nothing of it can be read");
     return nullptr;
   }
 }

@@ -146,6 +146,7 @@ void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix)
   importDimStyles(database);
   importLayers(database);
   importBlocks(database);
+  moveDrawingViews(database);
   importEntities(database);
   removeUnseenBlocks(database);
   importViews(database);

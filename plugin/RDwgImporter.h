@@ -56,6 +56,8 @@ class RDwgImporter : public RFileImporter {
   bool isFlat() const { return settings_.flat; }
   void setFlat(bool flat) { settings_.flat = flat; }
   const QString& getAppId() const { return settings_.applicationId; }
+  // Whether entities have arrived on this layer, and aren't hidden with it.
+  bool isSeen(OdDbObjectId layer) const;
   bool isOverallViewport(OdDbHandle handle) const { return overallViewports_.contains(handle); }
   // The viewport for the whole sheet that the current block had before the import, once; else null.
   QSharedPointer<REntity> takeHostViewport();
@@ -179,6 +181,7 @@ class RDwgImporter : public RFileImporter {
 
   void findHostViewports();
   void importDatabase(OdDbDatabase& database, const QString& suffix);
+  static void moveDrawingViews(OdDbDatabase& database);
   QVariant valueOf(const OdResBuf& item) const;
   void importPageSettings(const OdDbDatabase& database);
   RObject::Id importLayout(OdDbObjectId id);

@@ -30,9 +30,10 @@ void RDwgImporter::contain(const char* where, const QString& what, F&& part) {
   try {
     part();
   } catch (const OdError& e) {
-    const QString message = QString("%1 %2 NOT imported").arg(where, what);
-    qWarning().noquote() << message << "OdError:" << RDwgServices::toQString(e.description());
-    noteDropped(message);
+    qWarning().noquote() << where << what
+                         << "NOT imported, OdError:" << RDwgServices::toQString(e.description());
+    const bool isNamed = !what.startsWith('*');
+    noteDropped(QString("%n %1(|s) NOT imported").arg(where), isNamed ? '"' + what + '"' : "");
   }
 }
 
@@ -100,14 +101,14 @@ void RDwgImporter::importDimStyles(const OdDbDatabase& database) {
   if (database.hadAny(OdDbDimension::rxClass()))
     textStyle = isDesign_ ? database.header().DIMTXSTY : dimensionUse_->usualVars().DIMTXSTY;
   bool found = false;
-  forEachRecord<OdDbDimStyleTableRecord>(
-      database, OdDbFields::kDimStyles, "dimension style", [&](const auto& record) {
-        if (found) return;
-        qDebug() << "dim style" << record.getName();
-        if (record.getName() != "KELMODimStyle") return;
-        found = true;
-        textStyle = record.vars.DIMTXSTY;
-      });
+  forEachRecord<OdDbDimStyleTableRecord>(database, OdDbFields::kDimStyles, "dimension style",
+                                         [&](const auto& record) {
+                                           if (found) return;
+                                           qDebug() << "dim style" << record.getName();
+                                           if (record.getName() != "KELMODimStyle") return;
+                                           found = true;
+                                           textStyle = record.vars.DIMTXSTY;
+                                         });
   const auto* style = textStyle.get<OdDbTextStyleTableRecord>();
   if (!style) return;
   const OdString typeface = style->font().typeface;
@@ -217,7 +218,7 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
             QSharedPointer<RBlock>::create(&getDocument(), name, toRVector(record.origin()));
         if (layout != RObject::INVALID_ID) block->setLayoutId(layout);
         if (!isDesign_ && record.isFromExternalReference() && record.entities().empty())
-          noteDropped("reference to \"" + text(record.pathName()) + "\" NOT imported");
+          noteDropped("%n external reference(|s) NOT imported", odDbFileInWords(record.pathName()));
         importXData(record, *block);
         rdwgFoldProperty(*block, getAppId(), "hidden", [&](const QString& hidden) {
           if (!block->isModelSpace()) block->setHidden(hidden.toLower() == "true");

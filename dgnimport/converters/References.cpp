@@ -77,6 +77,12 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
       return;
     }
     if (isOnTheWay(attachment, *shown)) return;
+    if (attachment.getUseCameraFlag()) {
+      if (display.isDisplayed() && isLevelSeen(attachment))
+        context.importer->addMessage("%n reference(|s) in perspective (is|are) NOT imported",
+                                     '"' + attachment.getLogicalName() + '"');
+      return;
+    }
     if (mode == DgnProperties::kAsUnderlays) return createDgnUnderlay(attachment, *shown, owner);
     insert(attachment, importDgnReference(attachment, *shown, *owner.database(), mode), owner);
   }

@@ -14,19 +14,32 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
+// Texts of one line have no spacing in drawings: their letters become wider instead.
+double stretchOfSpacing(const OdString& letters, const OdGiTextStyle& style) {
+  OdGiTextStyle unspaced = style;
+  unspaced.tracking = 1;
+  unspaced.characterSpacing = 0;
+  unspaced.fixedWidth = false;
+  const double width = OdFont::textExtents(letters, unspaced).ink.max.x;
+  const double spaced = OdFont::textExtents(letters, style).ink.max.x;
+  const bool isLine = letters.size() > 1 && !style.vertical && width > kGeTol && spaced > kGeTol;
+  return isLine ? spaced / width : 1;
+}
+
 class OdDgTextImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgText&>(element);
     const OdGiTextStyle style = shownStyleOf(from);
     OdString letters = lettersOf(from);
     if (!(style.textSize > kGeTol) || letters.isEmpty()) return;
+    const double widthFactor = style.widthFactor * stretchOfSpacing(letters, style);
     if (isTextUnderlined(from)) letters.prepend("%%u");
     if (isTextOverlined(from)) letters.prepend("%%o");
 
     const auto text = odNew<OdDbText>();
     text->setTextString(letters);
-    text->setHeight(style.textSize);
-    text->setWidthFactor(style.widthFactor);
+    text->setHeight(style.textSize * from.getScriptSize());
+    text->setWidthFactor(widthFactor);
     text->mirrorInX(style.backwards);
     text->mirrorInY(style.upsideDown);
     constexpr double kMaxSlant = 85 * kPi / 180;
@@ -38,9 +51,10 @@ class OdDgTextImportPE : public OdDgnImportPE {
     const OdGeMatrix3d axes = from.getAxes();
     OdGePoint3d place = from.getPosition();
     int justification = int(from.getJustification());
-    if (from.getVerticalFlag()) {  // a column hangs from its top
+    if (from.getVerticalFlag() || from.isScript()) {  // a column hangs from its top
       constexpr int kLeftOnBaseline = 2;
-      place = from.getOrigin();
+      const double rise = from.getHeightMultiplier() * from.getScriptRise();
+      place = from.getOrigin() + axes.axis(1) * rise;
       justification = kLeftOnBaseline;
     } else if (OdDgTextAnchor(justification).isBaseline) {  // a drawing names no point below it
       place += axes.axis(1) * axes.axis(1).dot(from.getOrigin() - place);

@@ -216,7 +216,7 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   // design has: theirs are the same everywhere.
   const double scale = odDgIsCustomLineStyle(style)
                            ? t.linetypeScale * toWorld().scale() * lineStyleFactor_
-                           : OdDgnImportContext::current().look.builtInLineStyleScale;
+                           : OdDgnImportContext::current().look.builtInLineStyleScale();
   entity.setLinetypeScale(scale * lineStyleUnit_);
   if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))
     setEntityLineStyleModifiers(entity, modifiers, scale, model_);

@@ -66,8 +66,8 @@ ModelLook lookThrough(const Attachment& attachment, const OdDgModel& shown,
   std::optional<int64_t> part = outer.part;
   if (part) *part -= attachment.getAttachmentKey();
   return {outer.view ? display.applyViewFlags(*outer.view) : nullptr, levelsOf(levels, *table),
-          ownLevelsOf(levels, *table), display.lineStyleScale(), display.lineStyleScale(true),
-          colorAdjustmentOf(attachment), part,
+          ownLevelsOf(levels, *table), display.lineStyleScale(),
+          outer.pixelScale / attachment.getPlacement().scale(), colorAdjustmentOf(attachment), part,
           // What is hidden needn't be made anew for each section.
           display.isDisplayed() ? cutsThrough(attachment, shown, outer.cuts)
                                 : std::vector<ModelLook::Cut>()};
@@ -146,7 +146,7 @@ OdString describeLook(const SettingsInUse& use, OdDgDatabase& design) {
                    look.switches() & switchesOf(use, design));
   if (showsLineStyles(use, design))
     for (double scale : {usableLineStyleScale(look.lineStyleScale.value_or(1), &design),
-                         look.builtInLineStyleScale})
+                         look.builtInLineStyleScale()})
       text += ' ' + OdString::number(scale, 'g', 6);
   return text;
 }

@@ -1,41 +1,13 @@
 // Line styles become line types.
 #include <QScopeGuard>
 
-#include "dgn/source/models/OdDgModel.h"
-#include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/LineStyleDefinitions.h"
+#include "dgnimport/Models.h"
 #include "dgnimport/OdDgnImportLineStyle.h"
 #include "dgnimport/Tables.h"
 #include "kit/database/OdDbRecords.h"
 
 namespace TD_DGN_IMPORT {
-
-// Drawing units in a pixel of the first view that has a window, as the design was last seen. Who
-// looked at a small part of it then would get dashes that nobody can see in the whole.
-static double pixelSize(OdDgDatabase& design) {
-  constexpr double kUsualWindow = 1000;  // pixels, for designs that nobody has looked at
-  constexpr double kSmallPart = 0.1;
-  const auto views = design.getActiveViewGroupId().open<OdDgViewGroup>();
-  const auto model = views ? views->getModelId().open<OdDgModel>() : nullptr;
-  const OdGeExtents3d range = model ? model->getStoredRange() : OdGeExtents3d();
-  const double modelWidth = range.isValidExtents() ? range.max.x - range.min.x : 0;
-  std::optional<double> size;
-  bool hasWindow = false;
-  if (views)
-    views->forEachView(kOdDgForRead, [&](const OdDgView& view) {
-      if (hasWindow) return;
-      const OdDgView::Window window = view.getWindowRectangle();
-      const double pixels = std::abs(window.right - window.left);
-      const double width = view.getUseCameraFlag()
-                               ? view.getCamera().extents.max.x - view.getCamera().extents.min.x
-                               : view.getDelta().x;
-      hasWindow = pixels > 0;
-      if (hasWindow || !size)
-        size = (std::fabs(width) > kGeTol ? width : 1) / (hasWindow ? pixels : kUsualWindow);
-      if (std::fabs(width) < kSmallPart * modelWidth) size = modelWidth / kUsualWindow;
-    });
-  return size.value_or(1);
-}
 
 static void setDashes(const std::vector<double>& lengths, double unit,
                       OdDbLinetypeTableRecord& linetype) {
@@ -50,15 +22,15 @@ static void setDashes(const std::vector<double>& lengths, double unit,
 }
 
 // One of those that every design has.
-static OdDbObjectId builtInLinetype(OdDgDatabase& design, OdDbDatabase& drawing,
-                                    OdDgnLineStyleConverter& converter, int code) {
+static OdDbObjectId builtInLinetype(OdDbDatabase& drawing, OdDgnLineStyleConverter& converter,
+                                    int code) {
   const OdString name = odFormat("DGN%d", code);
   if (const OdDbObjectId present = drawing.table(OdDbFields::kLinetypes)->getAt(name))
     return present;
   const OdDbObjectId id = drawing.recordNamed(OdDbFields::kLinetypes, name);
   auto& linetype = *id.get<OdDbLinetypeTableRecord>();
   linetype.setComments("internal stroke component");
-  setDashes(converter.internalDashes(code), pixelSize(design), linetype);
+  setDashes(converter.internalDashes(code), OdDgnImportContext::current().pixelSize, linetype);
   converter.attachInternal(code, linetype);
   return id;
 }
@@ -82,7 +54,8 @@ static OdDbObjectId importStyle(const OdDgLineStyleTableRecord& style, OdDbDatab
 
 void DgnImporter::importLineStyles(const DgnTables& t) {
   OdDgnLineStyleConverter converter(t.drawing());
-  for (int code = 1; code <= 7; ++code) builtInLinetype(t.design, t.drawing(), converter, code);
+  if (t.model && !t.isReference) OdDgnImportContext::current().pixelSize = pixelSizeOf(*t.model);
+  for (int code = 1; code <= 7; ++code) builtInLinetype(t.drawing(), converter, code);
   forEachDgnRecord<OdDgLineStyleTable>(
       t, "Line style", [&t, &converter](const OdDgLineStyleTableRecord& style) {
         const bool isNew =
@@ -102,7 +75,9 @@ OdDbObjectId OdDgnImportLineStyle::importLineStyle(OdDgDatabase& design, OdDbDat
   const OdDgnImportContext::Scope scope(nullptr);
   OdDgnLineStyleConverter converter(drawing);
   try {
-    if (code > 0 && code < 8) return builtInLinetype(design, drawing, converter, code);
+    if (const auto model = design.getActiveModelId().open<OdDgModel>())
+      OdDgnImportContext::current().pixelSize = pixelSizeOf(*model);
+    if (code > 0 && code < 8) return builtInLinetype(drawing, converter, code);
     const auto style = design.getLineStyleTable()->findByName(name);
     return style ? importStyle(*style, drawing, converter) : OdDbObjectId();
   } catch (const OdError&) {

@@ -24,7 +24,7 @@ struct RImportSettings {
 };
 
 struct RExportSettings {
-  int codePage = 30;  // of the texts; 46: the one that is in use
+  int codePage = -1;  // of the texts; 46: the one that is in use; else the one with their letters
   template <class Row>
   void rows(Row&& row) {
     row("DxfDwg/ExportCodePage", codePage);

@@ -10,6 +10,7 @@
 
 ODRX_DEFINE(OdDbBlockReference)
 ODRX_DEFINE(OdDbMInsertBlock)
+ODRX_DEFINE(OdDbDrawingView)
 
 void OdDbBlockReference::setNormal(const OdGeVector3d& n) {
   const OdGePoint3d world = position();
@@ -111,6 +112,12 @@ void OdDbMInsertBlock::fields(OdDbFields& f) {
   f.int16(71, rows_, 1);
   f.real(44, columnSpacing_, 0);
   f.real(45, rowSpacing_, 0);
+}
+
+void OdDbDrawingView::fields(OdDbFields& f) {
+  referenceFields(f, "AcDbBlockReference");
+  f.subclass("AcDbViewRepBlockReference");
+  f.ref(330, viewport_, OdDbFields::kSoftPointer);
 }
 
 // --- geometry

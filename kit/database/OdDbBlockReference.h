@@ -71,3 +71,15 @@ class OdDbMInsertBlock : public OdDbBlockReference {
   int columns_ = 1, rows_ = 1;
   double columnSpacing_ = 0, rowSpacing_ = 0;
 };
+
+// What a program has drawn of a solid. It lies in model space, but only one viewport shows it.
+class OdDbDrawingView : public OdDbBlockReference {
+  ODDB_DECLARE(OdDbDrawingView, OdDbBlockReference)
+  OdDbObjectId viewport() const { return viewport_; }  // null for the parts of another view
+  void setViewport(OdDbObjectId id) { viewport_ = id; }
+
+  void fields(OdDbFields& f) override;
+
+ private:
+  OdDbObjectId viewport_;
+};

@@ -143,6 +143,7 @@ const Row kRows[] = {
     row<OdDbAttributeDefinition>("AcDbAttributeDefinition", "ATTDEF"),
     row<OdDbBlockReference>("AcDbBlockReference", "INSERT"),
     row<OdDbMInsertBlock>("AcDbMInsertBlock", "INSERT"),
+    row<OdDbDrawingView>("AcDbViewRepBlockReference", "ACDBVIEWREPBLOCKREFERENCE", "AcModelDocObj"),
     row<OdDbTable>("AcDbTable", "ACAD_TABLE", kObjects, 1025),
 
     row<OdDbDimStyled>("AcDbDimStyled"),

@@ -272,6 +272,13 @@ void OdDbDatabase::initialize(Measurement measurement) {
 
   addUsualObjects();
 
+  if (isNew) {
+    header_.MEASUREMENT = measurement;
+    if (measurement == kMetric) {
+      header_.INSUNITS = 4;
+      header_.LIMMAX = header_.PLIMMAX = {420, 297};
+    }
+  }
   // Both spaces, each with its layout.
   for (const auto& [block, name] :
        {std::pair("*Model_Space", "Model"), std::pair("*Paper_Space", "Layout1")}) {
@@ -285,18 +292,18 @@ void OdDbDatabase::initialize(Measurement measurement) {
     layout->setLayoutName(free);
     layout->setBlockTableRecordId(record->objectId());
     layout->setTabOrder(int(layouts->entries().size()));
-    if (record->objectId() == getModelSpaceId()) {
+    const bool isModel = record->objectId() == getModelSpaceId();
+    if (isModel) {
       layout->plotFlags |= OdDbPlotSettings::kModelType;
       layout->plotType = 0;  // what the screen shows
     }
+    // Before 2000 only the header says it.
+    layout->insBase = isModel ? header_.INSBASE : header_.PINSBASE;
+    layout->limMin = isModel ? header_.LIMMIN : header_.PLIMMIN;
+    layout->limMax = isModel ? header_.LIMMAX : header_.PLIMMAX;
+    layout->extMin = isModel ? header_.EXTMIN : header_.PEXTMIN;
+    layout->extMax = isModel ? header_.EXTMAX : header_.PEXTMAX;
     record->setLayoutId(layouts->setAt(free, layout));
-  }
-  if (isNew) {
-    header_.MEASUREMENT = measurement;
-    if (measurement == kMetric) {
-      header_.INSUNITS = 4;
-      header_.LIMMAX = header_.PLIMMAX = {420, 297};
-    }
   }
 }
 

@@ -60,6 +60,7 @@ OdString odDbWordsFor(const OdString& dxfName) {
       {"MULTILEADER", "leader(|s)"},
       {"OLE2FRAME", "embedded document(|s)"},
       {"POLYLINE", "polyline(|s)"},
+      {"RAY", "ray(|s)"},
       {"REGION", "region(|s)"},
       {"SPLINE", "spline(|s)"},
       {"SURFACE", "surface(|s)"},
@@ -67,6 +68,7 @@ OdString odDbWordsFor(const OdString& dxfName) {
       {"TOLERANCE", "tolerance frame(|s)"},
       {"VIEWPORT", "view(|s)"},
       {"WIPEOUT", "mask(|s) (WIPEOUT)"},
+      {"XLINE", "construction line(|s)"},
   };
   return kWords.value(dxfName, dxfName);
 }

@@ -3,6 +3,9 @@
 
 #include "kit/dwg/OdDwgFile.h"
 
+// What finds the sections is damaged; they were found otherwise.
+constexpr const char* kDwgContentsDamaged = "The table of contents of the file is damaged";
+
 // R13 to 2000: sections stand openly in the file, found by a few locators.
 void odReadDwgContainer15(const OdByteReader& bytes, OdDwgFile& file, OdDwgFaults& faults);
 std::vector<uint8_t> odWriteDwgContainer15(const OdDwgFile& file);

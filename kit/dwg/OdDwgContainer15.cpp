@@ -106,11 +106,10 @@ void odReadDwgContainer15(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
   try {
     locators = readLocators(bytes);
   } catch (const OdError&) {
-    faults.damage("The file header is damaged");
+    faults.damage(kDwgContentsDamaged);
     try {
       locators = readSecondHeader(bytes);
     } catch (const OdError&) {
-      faults.note("The second file header is damaged");
       try {
         locators = readLocators(bytes, true);
       } catch (const OdError&) {

@@ -234,7 +234,7 @@ void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
                        copy = bytes.slice(bytes.size() - kFileHeaderSize, kFileHeaderSize);
     std::optional<FileHeader> header = readFileHeader(first);
     if (!header) {
-      faults.damage("The file header is damaged");
+      faults.damage(kDwgContentsDamaged);
       header = readFileHeader(copy);
       if (!header) header = readFileHeader(first, true);
       if (!header) throw OdError(eDwgObjectImproperlyRead);
@@ -246,7 +246,7 @@ void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
         readSectionMap(readSystemPage(bytes, sectionMap->second, kSectionMapType), places, faults);
   } catch (const OdError& e) {
     if (!faults.recovering() || e.code() == eEncryptingError) throw;
-    faults.note("The list of pages is damaged; the pages were looked for in the whole file");
+    faults.note(kDwgContentsDamaged);
     sections = findPages(bytes);
   }
   uint64_t left = bytes.size() * OdLimits::kDwgUnpackRatio;

@@ -213,17 +213,17 @@ void odReadDwgContainer21(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
   std::optional<FileHeader> header;
   if (bytes.size() >= kPagesAt) header = readFileHeader(bytes.slice(kHeaderAt, kHeaderSize));
   if (!header) {
-    faults.damage("The file header is damaged");
+    faults.damage(kDwgContentsDamaged);
     if (bytes.size() >= kPagesAt)
       header = readFileHeader(bytes.slice(bytes.size() - kHeaderSize, kHeaderSize));
-    if (!header) throw OdError("The file header is damaged", eDwgObjectImproperlyRead);
+    if (!header) throw OdError(eDwgObjectImproperlyRead);
   }
   // Each of the two lists is there twice.
   const auto twice = [&](SystemPage first, uint64_t secondAt) {
     try {
       return readSystemPage(bytes, first);
     } catch (const OdError&) {
-      faults.damage("The list of pages is damaged");
+      faults.damage(kDwgContentsDamaged);
       first.at = secondAt;
       return readSystemPage(bytes, first);
     }

@@ -85,12 +85,10 @@ class Store {
 
 }  // namespace
 
-std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const OdDwgFile& file,
-                                                                        OdDwgFaults& faults) {
+std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const OdDwgFile& file) {
   std::unordered_map<OdDbHandle, std::vector<uint8_t>> found;
   const OdByteReader section = file.section(OdDwgSection::kAcDs);
   if (!section.size()) return found;
-  bool damaged = false;
   try {
     const Store store(section);
     OdByteReader index = store.index();
@@ -106,7 +104,6 @@ std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const Od
       try {
         data = store.record(segment, entryAt, handle);
       } catch (const OdError&) {
-        damaged = true;
         continue;
       }
       // No two records share their data.
@@ -114,8 +111,6 @@ std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const Od
       found[handle] = std::move(data);
     }
   } catch (const OdError&) {
-    damaged = true;
   }
-  if (damaged) faults.note("The data of some solids are damaged");
   return found;
 }

@@ -7,6 +7,5 @@
 #include "kit/database/OdDbObjectId.h"
 #include "kit/dwg/OdDwgFile.h"
 
-// What the section holds for each object; damaged parts are noted and left out.
-std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const OdDwgFile& file,
-                                                                        OdDwgFaults& faults);
+// What the section holds for each object, without its damaged parts.
+std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const OdDwgFile& file);

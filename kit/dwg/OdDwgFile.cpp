@@ -72,7 +72,8 @@ uint8_t odDwgMaintenance(int release) {
 }
 
 void OdDwgFaults::note(const OdString& text) {
-  if (texts_.size() < OdLimits::kDwgFaultTexts) texts_.push_back(text);
+  const bool isKnown = std::count(texts_.begin(), texts_.end(), text) != 0;
+  if (!isKnown && texts_.size() < OdLimits::kDwgFaultTexts) texts_.push_back(text);
 }
 
 void OdDwgFaults::damage(const OdString& text) {
@@ -82,15 +83,17 @@ void OdDwgFaults::damage(const OdString& text) {
 
 void OdDwgFaults::damageSection(const std::string& name) {
   using namespace OdDwgSection;
-  static constexpr const char* kWords[][2] = {{kHeader, "The settings of the drawing are damaged"},
-                                              {kClasses, "The list of classes is damaged"},
-                                              {kHandles, "The list of objects is damaged"},
-                                              {kObjects, "Objects are damaged"},
-                                              {kSummaryInfo, "Title and author are damaged"},
-                                              {kAcDs, "The data of some solids are damaged"}};
-  if (recovering_ && name == kObjects) return;  // it is told how many are lost
+  static constexpr const char* kWords[][2] = {
+      {kHeader, "The settings of the drawing are damaged"},
+      {kClasses, "The list of classes is damaged"},
+      {kHandles, "The list of objects is damaged: some may be missing"},
+      {kObjects, "Objects are damaged"},
+      {kSummaryInfo, "Title and author are damaged"}};
+  damagedSections_.insert(name);
+  // It is told how many objects are lost.
+  if (recovering_ && (name == kObjects || name == kClasses)) return;
   for (const auto& [section, words] : kWords)
-    if (name == section && std::count(texts_.begin(), texts_.end(), words) == 0) damage(words);
+    if (name == section) damage(words);
 }
 
 OdByteReader OdDwgFile::section(const char* name) const {

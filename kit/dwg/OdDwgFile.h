@@ -3,6 +3,7 @@
 
 #include <deque>
 #include <map>
+#include <set>
 #include <string>
 
 #include "kit/database/OdDb.h"
@@ -42,13 +43,15 @@ class OdDwgFaults {
   void damage(const OdString& text);
   // The same for a section, or a part of it, unless it holds nothing of the drawing.
   void damageSection(const std::string& name);
-  // Something lost that ends no read.
+  bool isDamaged(const char* section) const { return damagedSections_.count(section); }
+  // Something lost that ends no read. It is told once.
   void note(const OdString& text);
   const std::vector<OdString>& texts() const { return texts_; }
 
  private:
   bool recovering_;
   std::vector<OdString> texts_;
+  std::set<std::string> damagedSections_;
 };
 
 struct OdDwgFile {

@@ -89,7 +89,7 @@ void odReadDwgHeader(const OdDwgFile& file, OdDbDatabase& db, OdDwgRoots& roots,
   try {
     odDwgHeaderFields(f, header, roots);
   } catch (const OdError&) {
-    faults.damage("The header variables end early");
+    faults.damageSection(OdDwgSection::kHeader);
   }
   // The file has these in universal time alone.
   header.TDUCREATE = header.TDCREATE;

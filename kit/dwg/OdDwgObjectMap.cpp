@@ -23,6 +23,8 @@ std::vector<OdDwgMapEntry> odReadDwgObjectMap(const OdByteReader& section, OdDwg
     while (!in.atEnd()) {
       const uint64_t start = in.tell();
       const unsigned size = qbswap(quint16(in.u16()));
+      constexpr uint64_t kPadding = 32;  // which some programs may leave behind the last part
+      if (size < 2 && in.left() > kPadding) throw OdError(eDwgObjectImproperlyRead);
       if (size <= 2) break;
       const OdDwgBitReader bits(in.part(size - 2));
       const uint16_t crc = odDwgCrc16(kDwgCrcSeed, section.data() + start, size);
@@ -30,7 +32,7 @@ std::vector<OdDwgMapEntry> odReadDwgObjectMap(const OdByteReader& section, OdDwg
         readPart(bits);
         continue;
       }
-      faults.damage("A part of the object map is damaged");
+      faults.damageSection(OdDwgSection::kHandles);
       try {
         readPart(bits);
       } catch (const OdError&) {
@@ -38,7 +40,7 @@ std::vector<OdDwgMapEntry> odReadDwgObjectMap(const OdByteReader& section, OdDwg
     }
   } catch (const OdError& e) {
     if (!faults.recovering()) throw;
-    faults.note("The list of objects is cut off");
+    faults.damageSection(OdDwgSection::kHandles);
   }
   return entries;
 }

@@ -20,9 +20,9 @@
 namespace {
 
 constexpr uint64_t kRegionsAt = 0x14;
-constexpr const char* kTableNames[] = {"blocks",     "layers",       "text styles",
-                                       "line types", "views",        "UCS",
-                                       "viewports",  "applications", "dimension styles"};
+constexpr const char* kTableNames[] = {
+    "block(|s)",       "layer(|s)",    "text style(|s)",       "line type(|s)",      "view(|s)",
+    "user system(|s)", "viewport(|s)", "application name(|s)", "dimension style(|s)"};
 constexpr uint64_t kSentinel = 16, kChecksum = 2;
 constexpr uint64_t kEntityStart = 8;  // type, flags, size, layer, options
 
@@ -53,7 +53,7 @@ OdDwgR12File::OdDwgR12File(const OdByteReader& bytes, OdDwgFaults& faults)
       effort_(bytes.size() * OdLimits::kDwgSearchRounds) {
   readPlaces();
   if (!findHeader()) {
-    faults.damage("The header is damaged");
+    faults.damageSection(OdDwgSection::kHeader);
     // Without a sound copy either, the program that wrote the file may sum up otherwise.
     hasChecksums_ = readPlacesAgain();
     header_ = bytes.slice(0, std::max(entities_.start, kSentinel) - kSentinel);
@@ -130,7 +130,9 @@ void OdDwgR12File::readTable(Table table) {
       record = {};
     tables_[table].push_back(record);
   }
-  if (lost) faults_.damage(QStringLiteral("%1 %2 are damaged").arg(lost).arg(kTableNames[table]));
+  if (lost)
+    faults_.damage(odDbCounted(
+        int(lost), OdString(kTableNames[table]) + " (is|are) damaged and (was|were) left out"));
 }
 
 const OdDwgR12File::Region* OdDwgR12File::regionAt(uint64_t place) const {
@@ -196,7 +198,6 @@ uint64_t OdDwgR12File::behindDamage(uint64_t place) {
 
 std::vector<OdDwgR12File::Entity> OdDwgR12File::chain(uint64_t place, bool toBlockEnd) {
   std::vector<Entity> all;
-  unsigned lost = 0;
   uint64_t behindJump = 0;  // of one to the further entities
   while (true) {
     // A chain that ends among those goes on where it left.
@@ -206,7 +207,7 @@ std::vector<OdDwgR12File::Entity> OdDwgR12File::chain(uint64_t place, bool toBlo
     const uint64_t size = sizeAt(place);
     const OdByteReader data = size ? checked(place, size) : OdByteReader();
     if (!data.size()) {
-      ++lost;
+      ++lostEntities_;
       place = behindDamage(place);
       continue;
     }
@@ -214,7 +215,7 @@ std::vector<OdDwgR12File::Entity> OdDwgR12File::chain(uint64_t place, bool toBlo
     const uint8_t type = data.data()[0];
     if (type == Entity::kJump) {
       const uint64_t target = placeOf(data.slice(data.size() - 4, 4).u32());
-      lost += !target;
+      lostEntities_ += !target;
       if (!target) continue;
       behindJump = regionAt(target) == &extras_ ? place : 0;
       place = target;
@@ -225,7 +226,5 @@ std::vector<OdDwgR12File::Entity> OdDwgR12File::chain(uint64_t place, bool toBlo
     all.push_back({type, data});
     if (toBlockEnd && type == Entity::kBlockEnd) break;
   }
-  if (lost)
-    faults_.note(odDbCounted(int(lost), "entit(y|ies) (is|are) damaged and (was|were) left out"));
   return all;
 }

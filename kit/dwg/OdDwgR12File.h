@@ -48,6 +48,8 @@ class OdDwgR12File {
   // from its start to its end. Each entity is handed out once.
   std::vector<Entity> entities() { return chain(entities_.start, false); }
   std::vector<Entity> entitiesOf(size_t block) { return chain(blockPlaces_[block], true); }
+  // How many damaged ones were passed over so far.
+  int lostEntities() const { return lostEntities_; }
 
  private:
   struct Region {
@@ -80,5 +82,6 @@ class OdDwgR12File {
   std::vector<OdByteReader> tables_[9];
   std::vector<uint64_t> blockPlaces_;  // by number; 0: nowhere
   std::vector<bool> handedOut_;        // by place
-  uint64_t effort_;                    // bytes that the search for sound entities may still sum up
+  int lostEntities_ = 0;
+  uint64_t effort_;  // bytes that the search for sound entities may still sum up
 };

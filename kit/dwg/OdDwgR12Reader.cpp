@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbLosses.h"
 #include "kit/dwg/OdDwgR12Groups.h"
 #include "kit/dxf/DxfFile.h"
 
@@ -31,7 +32,8 @@ class Reader {
   OdDwgR12File file_;
   OdDwgR12Groups out_;
   OdDwgFaults& faults_;
-  int viewports_ = 0, lost_ = 0;
+  OdDbLosses losses_;
+  int viewports_ = 0;
 };
 
 void Reader::header() {
@@ -106,7 +108,7 @@ void Reader::record(const OdDwgR12Record& t, OdByteReader in, size_t& understood
 // False when nothing of it is there.
 bool Reader::entity(const OdDwgR12File::Entity& entity) {
   const size_t start = out_.tell();
-  lost_ += !odPutDwgR12Entity(entity, out_);
+  if (!odPutDwgR12Entity(entity, out_)) losses_.add("%n entit(y|ies) lack(s|) some settings");
   if (out_.tell() == start) return false;
   // The first one is the sheet itself.
   if (entity.type == OdDwgR12File::Entity::kViewport) out_.number(69, ++viewports_);
@@ -122,8 +124,8 @@ void Reader::block(size_t number) {
   out_.number(70, record.data()[0]);
   for (size_t i = 1; i < entities.size(); ++i) entity(entities[i]);
   if (entities.empty())
-    faults_.note(QStringLiteral("The entities of the block %1 are missing")
-                     .arg(out_.names(OdDwgR12File::kBlocks)[number].c_str()));
+    losses_.add("%n block(|s) lost (its|their) entities",
+                '"' + OdString(out_.names(OdDwgR12File::kBlocks)[number].c_str()) + '"');
 }
 
 OdDwgR12Groups Reader::read() {
@@ -137,12 +139,16 @@ OdDwgR12Groups Reader::read() {
   for (size_t i = 0; i < file_.records(OdDwgR12File::kBlocks).size(); ++i) block(i);
   out_.text(0, "ENDSEC");
   section("ENTITIES");
-  for (const OdDwgR12File::Entity& e : file_.entities()) entity(e);
+  const std::vector<OdDwgR12File::Entity> entities = file_.entities();
+  const std::vector<std::string>& layers = out_.names(OdDwgR12File::kLayers);
+  if (entities.empty() && size_t(std::count(layers.begin(), layers.end(), "")) == layers.size())
+    throw OdError(eDwgObjectImproperlyRead);
+  for (const OdDwgR12File::Entity& e : entities) entity(e);
   out_.text(0, "ENDSEC");
   out_.text(0, "EOF");
-  if (lost_)
-    faults_.note(QStringLiteral("%1 entities hold values of an unknown layout, which were left out")
-                     .arg(lost_));
+  if (const int lost = file_.lostEntities())
+    faults_.note(odDbCounted(lost, "entit(y|ies) (is|are) damaged and (was|were) left out"));
+  for (const OdString& message : losses_.messages()) faults_.note(message);
   return std::move(out_);
 }
 

@@ -79,6 +79,7 @@ class Reader {
   bool isNamedColor(int type) const;
   void noteNamedColor();
   void completeTables();
+  bool holdsDrawing() const;
   void replaceModelSpace();
   void completeChains();
   void numberBlocks();
@@ -105,14 +106,9 @@ class Reader {
 };
 
 std::vector<Reader::Entry> Reader::findObjects() {
-  std::vector<OdDwgMapEntry> map;
-  const size_t faultsBefore = faults_.texts().size();
-  if (file_.section(OdDwgSection::kHandles).size()) {
-    map = odReadDwgObjectMap(file_.section(OdDwgSection::kHandles), faults_);
-  } else {
-    faults_.damage("The list of objects is missing");
-  }
-  const bool isMapWhole = faults_.texts().size() == faultsBefore;
+  const std::vector<OdDwgMapEntry> map =
+      odReadDwgObjectMap(file_.section(OdDwgSection::kHandles), faults_);
+  if (map.empty()) faults_.damageSection(OdDwgSection::kHandles);
 
   std::vector<Entry> entries, unsound;
   std::vector<OdDbHandle> lost;
@@ -132,7 +128,6 @@ std::vector<Reader::Entry> Reader::findObjects() {
   // Where most checksums are wrong, the program that saved the drawing reckoned them otherwise.
   if (unsound.size() > entries.size()) {
     entries.insert(entries.end(), unsound.begin(), unsound.end());
-    faults_.note("The objects have wrong checksums");
   } else {
     for (const Entry& e : unsound) lost.push_back(e.place.handle);
   }
@@ -142,7 +137,7 @@ std::vector<Reader::Entry> Reader::findObjects() {
   }
 
   // The map may be old or damaged: take everything that is sound, whether it is listed or not.
-  if (!lost.empty() || !isMapWhole) {
+  if (!lost.empty() || faults_.isDamaged(OdDwgSection::kHandles)) {
     std::unordered_set<OdDbHandle> listed;
     const auto isTwice = [&](const Entry& e) { return !listed.insert(e.place.handle).second; };
     entries.erase(std::remove_if(entries.begin(), entries.end(), isTwice), entries.end());
@@ -351,9 +346,10 @@ const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry,
       const uint64_t end = dataEnd();
       const auto reference = odNew<OdDbBlockReference>();
       reference->fields(fields_);
-      const bool fits = fields_.data.tell() == end || entry->cppName.endsWith("BlockReference");
+      const bool isView = entry->cppName.endsWith("BlockReference");
+      const bool fits = fields_.data.tell() == end || isView;
       if (fits && reference->blockTableRecord().get<OdDbBlockTableRecord>())
-        found = OdDbBlockReference::rxClass();
+        found = isView ? OdDbDrawingView::rxClass() : OdDbBlockReference::rxClass();
     }
   } catch (const OdError&) {
   }
@@ -511,6 +507,15 @@ void Reader::completeTables() {
   }
 }
 
+// Styles alone are no drawing, nor are blocks without entities.
+bool Reader::holdsDrawing() const {
+  if (db_.hadAny(OdDbLayerTableRecord::rxClass())) return true;
+  const std::vector<OdDbObjectId> all = db_.allObjects();
+  return std::any_of(all.begin(), all.end(), [](OdDbObjectId id) {
+    return id.get<OdDbEntity>() && !id.get<OdDbBlockBegin>() && !id.get<OdDbBlockEnd>();
+  });
+}
+
 // The entities of the model tell by themselves where they belong.
 void Reader::replaceModelSpace() {
   auto* model = db_.recordNamed(OdDbFields::kBlocks, "*Model_Space").get<OdDbBlockTableRecord>();
@@ -595,12 +600,13 @@ void Reader::read() {
     if (OdDbSymbolTable* table = db_.table(kind)) table->afterLoad();
   if (file_.release < OdDb::kR2000) readHeader();
   for (auto e = rest; e != entries.end(); ++e) readObject(e->place);
+  if (!holdsDrawing()) throw OdError(eDwgObjectImproperlyRead);
   for (const OdString& message : losses_.messages()) faults_.note(message);
   // In sound drawings some programs leave one behind that belongs nowhere.
   if (unlisted_ && faults_.recovering())
     faults_.note(
         odDbCounted(unlisted_, "object(|s) (was|were) left out: the list of classes is damaged"));
-  for (const auto& [handle, data] : odReadDwgDataStore(file_, faults_))
+  for (const auto& [handle, data] : odReadDwgDataStore(file_))
     if (auto* solid = db_.getOdDbObjectId(handle).get<OdDbModelerGeometry>();
         solid && solid->body().isEmpty())
       solid->setBody({reinterpret_cast<const char*>(data.data()), int(data.size())});

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
@@ -369,7 +370,11 @@ OdDbObjectPtr DxfReader::makeObject() {
   }
   if (const char* name = namesakeClass()) return OdRxClass::find(name)->create();
   auto [at, isNew] = classes_.try_emplace(name_);
-  if (isNew) at->second = odDbClassOfDxfName(QString::fromLatin1(name_.data(), int(name_.size())));
+  if (isNew) {
+    const QString name = QString::fromLatin1(name_.data(), int(name_.size()));
+    at->second =
+        name.endsWith("BLOCKREFERENCE") ? OdDbDrawingView::rxClass() : odDbClassOfDxfName(name);
+  }
   if (!at->second) return nullptr;
   OdDbObjectPtr object = at->second->create();
   if (name_ == "ACAD_PROXY_ENTITY") OdDbProxyEntity::cast(object)->foreign()->isProxy = true;

@@ -154,8 +154,13 @@ void addDimension(RDwgImporter& importer, const OdDbDimension& dimension, Data d
 }
 
 void setLinear(const RDwgImporter& importer, const OdDbAlignedDimension& from, RDimLinearData& to) {
-  to.setExtensionPoint1(importer.toRVector(from.xLine1Point()));
-  to.setExtensionPoint2(importer.toRVector(from.xLine2Point()));
+  // A tilted one is all in the plane of its line, however far behind that lies what it measures.
+  const auto inPlane = [&](const OdGePoint3d& p) {
+    const OdGeVector3d normal = from.normal();
+    return rdwgIsTilted(from) ? p + normal * normal.dot(from.dimLinePoint() - p) : p;
+  };
+  to.setExtensionPoint1(importer.toRVector(inPlane(from.xLine1Point())));
+  to.setExtensionPoint2(importer.toRVector(inPlane(from.xLine2Point())));
   to.setDefinitionPoint(importer.toRVector(from.dimLinePoint()));
 }
 

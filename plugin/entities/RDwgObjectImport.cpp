@@ -93,7 +93,11 @@ struct RDwgViewportImporter {
     else
       entity = QSharedPointer<RViewportEntity>::create(&importer.getDocument(), data);
     importer.importCommon(viewport, entity);
-    entity->getData().setHidden(false);  // that was its frame, not what it shows
+    // Whether the entity can be seen only tells of its frame.
+    entity->getData().setHidden(!viewport.isOn());
+    if (std::any_of(viewport.frozenLayers.begin(), viewport.frozenLayers.end(),
+                    [&](OdDbObjectId layer) { return importer.isSeen(layer); }))
+      importer.noteDropped("%n view(|s) on (a sheet|sheets) show(s|) layers that are hidden there");
     rdwgFoldProperty(*entity, importer.getAppId(), "rotation", [&](const QString& value) {
       const double angle = value.toDouble();  // 0 for what is no number
       const bool isTurned = std::fabs(angle) >= KV::PointTolerance;

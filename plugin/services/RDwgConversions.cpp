@@ -120,6 +120,24 @@ QString RDwgServices::bigFontFor(const QString& text) {
   return isTraditional ? "chineset.shx" : "gbcbig.shx";
 }
 
+OdCodePageId RDwgServices::codePageFor(const QString& text) {
+  constexpr QChar kDiameter(0xD8);  // a letter only to Danes
+  QString letters;
+  for (const QChar c : text)
+    if (c.unicode() >= 0x80 && c.isLetter() && c != kDiameter) letters += c;
+  OdCodePageId best = kCodePageUndefined;
+  int fewest = 0;
+  for (const int page : {1252, 1251, 1250, 1253, 1254, 1255, 1256, 1257, 874, 932, 949, 950, 936}) {
+    const OdCodePageId id = odCodePageFromWindows(page);
+    const int bytes = odEncode(letters, id).size();
+    if (best && bytes >= fewest) continue;
+    best = id;
+    fewest = bytes;
+    if (fewest == letters.size()) break;
+  }
+  return best;
+}
+
 OdCmColor RDwgServices::toOdCmColor(const RColor& color) {
   if (color.isByLayer()) return OdCmColor(OdCmColor::kByLayer);
   if (color.isByBlock()) return OdCmColor(OdCmColor::kByBlock);

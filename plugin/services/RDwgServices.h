@@ -64,6 +64,8 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   // The font file that drawings usually take East Asian letters from, as other font files have
   // none. Empty for a text without them.
   static QString bigFontFor(const QString& text);
+  // The one of Windows in which the text's letters take the fewest bytes; 1252 for those of ASCII.
+  static OdCodePageId codePageFor(const QString& text);
   // The document's variable for the one that the opened drawing had beside another font.
   static QString bigFontBeside(const QString& font) { return "$BIGFONT_" + font.toLower(); }
 

@@ -9,6 +9,7 @@
 #include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgFillLinkage.h"
+#include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
@@ -19,6 +20,7 @@
 #include "dgnimport/references/DesignReferences.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSpatialFilter.h"
@@ -110,12 +112,16 @@ TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   for (int i = 0; i < 4; ++i) hidden->setClipPoint(i, corners[i]);
   attach("lost.dgn", 1);
   attach("unseen.dgn", 1)->setDisplayFlag(false);  // nobody misses it
+  const auto perspective = attach("inner.dgn", 1);
+  perspective->setUseCameraFlag(true);
+  perspective->setLogicalName("Street");
   const auto order = OdDgReferenceOrder::createObject();
   order->setAttachments({hidden->elementId().getHandle(), 0});
   model->addElement(order);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(drawing->messages,
-              testing::ElementsAre("1 referenced file is missing or can't be read: \"lost.dgn\""));
+              ElementsAre("1 referenced file is missing or can't be read: \"lost.dgn\"",
+                          "1 reference in perspective is NOT imported: \"Street\""));
   const auto references = all<OdDbBlockReference>();
   ASSERT_EQ(references.size(), 3u);
   EXPECT_EQ(all<OdDbEntity>()[0], references[0]);  // below the line
@@ -488,9 +494,36 @@ TEST_F(ReferenceImport, GroupColorsAndDashesAreTheAttachments) {
   EXPECT_EQ(lineOf(2, 0)->color().rgbValue(), 0x7F1919u);
   EXPECT_DOUBLE_EQ(lineOf(1, 1)->linetypeScale(), 5);
   EXPECT_DOUBLE_EQ(lineOf(3, 1)->linetypeScale(), 3 / 2.0);
-  // Models have no say in the styles that every design has.
-  EXPECT_DOUBLE_EQ(lineOf(1, 0)->linetypeScale(), 1);
+  // The styles that every design has look the same at any scale.
+  EXPECT_DOUBLE_EQ(lineOf(1, 0)->linetypeScale(), 1 / 2.0);
   EXPECT_DOUBLE_EQ(lineOf(3, 0)->linetypeScale(), 1 / 2.0);
+}
+
+TEST_F(ReferenceImport, SheetsShowDashesAsTheirOwnViewsDo) {
+  addLine({}, {1, 0, 0})->setLineStyleEntryId(2);
+  finishDesign("plan.dgn");
+  addLine({}, {1, 0, 0});
+  const auto sheet = OdDgSheetModel::createObject();
+  sheet->setName("Sheet");
+  sheet->setMasterUnit(model->getMasterUnit());
+  design->getModelTable()->add(sheet, true);
+  const auto setWidth = [](OdDgElementId views, double width) {
+    views.open<OdDgViewGroup>()->forEachView(kOdDgForWrite, [width](OdDgView& view) {
+      view.setDelta({width, 1, 1});
+      view.setWindowRectangle({0, 0, 1000, 9});
+    });
+  };
+  setWidth(design->getActiveViewGroupId(), 5000);
+  setWidth(design->getViewGroupTable()->getViewGroupOfModel(sheet->getEntryId()), 5000 * 16);
+  model = sheet;
+  addLine({}, {1, 0, 0}, sheet)->setLineStyleEntryId(2);
+  attach("plan.dgn", 0)->setScale(4);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbObjectId layout = drawing->dictionaryNamed("ACAD_LAYOUT")->getAt("Sheet");
+  const OdDbObjectId block = layout.get<OdDbLayout>()->getBlockTableRecordId();
+  EXPECT_DOUBLE_EQ(all<OdDbLine>(block).at(0)->linetypeScale(), 16);
+  const OdDbBlockReference& shown = *all<OdDbBlockReference>(block).at(0);
+  EXPECT_DOUBLE_EQ(all<OdDbLine>(shown.blockTableRecord()).at(0)->linetypeScale(), 16 / 4);
 }
 
 TEST_F(ReferenceImport, AClipHoldsHoweverFarFromTheOriginItLies) {

@@ -74,25 +74,22 @@ TEST_F(SymbologyImport, Color255IsThatOfThePage) {
   }
 }
 
-TEST_F(SymbologyImport, DashesAreAsLongAsTheyWereSeen) {
-  const auto dashIn = [this](const OdDgView::Window& first, const OdDgView::Window& second) {
+TEST_F(SymbologyImport, DashesAreAsLongAsInTheFirstOpenView) {
+  addLine({}, {1e7, 1, 0});  // how large the model is doesn't matter
+  const auto dashWhenOpen = [this](int open) {
     design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
-        kOdDgForWrite, [&](OdDgView& view) {
+        kOdDgForWrite, [open](OdDgView& view) {
           view.setDelta({view.getIndex() ? 500.0 : 80000.0, 1, 1});
-          view.setWindowRectangle(view.getIndex() == 0   ? first
-                                  : view.getIndex() == 1 ? second
-                                                         : OdDgView::Window());
+          view.setWindowRectangle({0, 0, uint16_t(view.getIndex() ? 1000 : 400), 9});
+          view.setVisibleFlag(view.getIndex() == open);
         });
     importer->properties()->putAt("Database", nullptr);
     EXPECT_EQ(import(), OdImporter::kSuccess);
     const OdDbObjectId id = drawing->table(OdDbFields::kLinetypes)->getAt("DGN2");
     return id.get<OdDbLinetypeTableRecord>()->dashes().at(0).length;
   };
-  EXPECT_DOUBLE_EQ(dashIn({0, 0, 400, 9}, {0, 0, 1000, 9}), 4 * 200);
-  EXPECT_DOUBLE_EQ(dashIn({}, {0, 0, 1000, 9}), 4 * 0.5) << "a view without a window is closed";
-  EXPECT_DOUBLE_EQ(dashIn({}, {}), 4 * 80);
-  addLine({}, {1e5, 1, 0});
-  EXPECT_NEAR(dashIn({}, {0, 0, 1000, 9}), 4 * 100, 1e-6) << "a small part was seen";
+  EXPECT_DOUBLE_EQ(dashWhenOpen(0), 4 * 200);
+  EXPECT_DOUBLE_EQ(dashWhenOpen(1), 4 * 0.5);
 }
 
 TEST_F(SymbologyImport, ModelsScaleTheirOwnLineStylesAlone) {

@@ -139,6 +139,54 @@ TEST_F(TextImport, TextsInUnknownFontsKeepTheirLengthAndTheirLetters) {
   }
 }
 
+// In the designs' own fonts, blanks are as wide as letters.
+TEST_F(TextImport, BlanksAtTheEndMakeNoLettersWider) {
+  for (const auto& [letters, width] : {std::pair("WORKMAN", 14), {"WORKMAN     ", 24}}) {
+    const auto e = text(letters, 2);
+    e->setFontEntryId(3);
+    e->setTextWidth(width);
+    model->addElement(e);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto texts = all<OdDbText>();
+  EXPECT_NEAR(texts.at(0)->widthFactor(), texts.at(1)->widthFactor(), 1e-6);
+}
+
+TEST_F(TextImport, SpacedTextsKeepTheirLength) {
+  for (const bool isFixed : {false, true}) {
+    const auto e = text("LITTLE LAKE", 2);
+    e->setCharacterSpacing(isFixed ? 3 : 0.5, isFixed ? e->kFixedWidth : e->kAbsolute);
+    model->addElement(e);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const double plain = OdFont::textExtents("LITTLE LAKE", 2).max.x / 2;  // half as wide as high
+  for (const auto& [i, length] : {std::pair(0, plain + 10 * 0.5), {1, 10 * 3 + 2 * 0.667 / 1.436}}) {
+    OdGeExtents3d box;
+    all<OdDbText>().at(size_t(i))->getGeomExtents(box);
+    EXPECT_NEAR(box.max.x, length, 0.1);
+  }
+}
+
+TEST_F(TextImport, TextsAboveAndBelowTheLineLieWhereTheyAreDrawn) {
+  std::vector<OdGeExtents3d> drawn;
+  for (const bool isAbove : {true, false}) {
+    const auto e = text("23", 2);
+    e->setSuperscriptFlag(isAbove);
+    e->setSubscriptFlag(!isAbove);
+    e->setJustification(13);  // right, middle
+    model->addElement(e);
+    ASSERT_EQ(e->getGeomExtents(drawn.emplace_back()), eOk);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto texts = all<OdDbText>();
+  for (size_t i = 0; i < drawn.size(); ++i) {
+    OdGeExtents3d box;
+    texts.at(i)->getGeomExtents(box);
+    EXPECT_TRUE(box.min.isEqualTo(drawn[i].min, 1e-3));
+    EXPECT_TRUE(box.max.isEqualTo(drawn[i].max, 1e-3));
+  }
+}
+
 // Whatever its justification, a text begins where the design has drawn it.
 TEST_F(TextImport, EveryJustificationKeepsTheText) {
   const auto add = [this](OdDgText& e, uint32_t code, double width, double height, bool vertical) {

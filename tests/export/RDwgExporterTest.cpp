@@ -9,6 +9,7 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
+#include <QTextCodec>
 
 #include "export/RDwgExporterFactory.h"
 #include "host/core/RSettings.h"
@@ -213,6 +214,17 @@ TEST_F(Exporter, FilledAreasMayBeTilted) {
       for (int i = 0; i < corners.size(); ++i)
         EXPECT_LT(same.getVertexAt(i).getDistanceTo(corners[i]), 1e-9) << name << i;
   }
+}
+
+// Contours of designs are a little uneven.
+TEST_F(Exporter, UnevenPolylinesWithArcsStayUpWhereTheyBegin) {
+  RPolyline contour;
+  contour.appendVertex({0, 0, 1180}, 0.5);
+  contour.appendVertex({10, 0, 1180.00001});
+  add<RPolylineEntity>(RPolylineData(contour));
+  ASSERT_TRUE(save());
+  EXPECT_EQ(all<RPolylineEntity>(*reopened()).at(0)->getData().getVertexAt(1),
+            RVector(10, 0, 1180));
 }
 
 TEST_F(Exporter, HiddenEntitiesStayHidden) {
@@ -556,6 +568,26 @@ TEST_F(Exporter, EastAsianTextsNameAFontThatHasTheirLetters) {
   EXPECT_EQ(bigFonts(), (QStringList{"", "ghs", "ghs", "ghs", "ghs"}));
 }
 
+TEST_F(Exporter, OldReleasesHaveTheCodePageOfTheLetters) {
+  const struct {
+    const char *text, *codePage, *codec;
+  } cases[] = {{"Maß Ø5", "ANSI_1252", "windows-1252"}, {"Богомаз", "ANSI_1251", "windows-1251"},
+               {"Κάτοψη", "ANSI_1253", "windows-1253"}, {"Żółć", "ANSI_1250", "windows-1250"},
+               {"表示ソフト", "ANSI_932", "Shift_JIS"}, {"图纸比例", "ANSI_936", "GBK"}};
+  const auto entity = add<RTextEntity>(RTextData(&document));
+  for (const auto& c : cases) {
+    entity->getData().setText(c.text);
+    for (const char* filter : {"R12 [LT2] DXF", "R15 [2000/LT2000] DXF"}) {
+      ASSERT_TRUE(save("out.dxf", filter));
+      const QByteArray file = readFile(path);
+      EXPECT_TRUE(file.contains(c.codePage)) << c.text;
+      QByteArray written = QTextCodec::codecForName(c.codec)->fromUnicode(c.text);
+      EXPECT_TRUE(file.contains("\r\n" + written + "\r\n")) << c.text;
+      EXPECT_EQ(all<RTextEntity>(*reopened()).at(0)->getData().getText(), c.text);
+    }
+  }
+}
+
 TEST_F(Exporter, ADrawingThatNobodyHasSeenOpensWithAllOfIt) {
   add<RLineEntity>(RLineData({100, 200}, {300, 250}));
   document.setKnownVariable(KV::EXTMIN, QVariant::fromValue(RVector(7, 7)));
@@ -658,11 +690,25 @@ TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
   EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 2);
 }
 
+TEST_F(Exporter, LinesWithoutEndReachPastAnOldDrawing) {
+  add<RLineEntity>(RLineData({100, 0}, {130, 40}));
+  add<RXLineEntity>(RXLineData({0, 10}, {1, 0}));
+  add<RRayEntity>(RRayData({110, 0}, {0, 1}));
+  ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
+  const auto back = reopened();
+  const auto lines = all<RLineEntity>(*back);
+  ASSERT_EQ(lines.size(), 3);
+  const RBox endless = lines[1]->getBoundingBox(), ray = lines[2]->getBoundingBox();
+  EXPECT_TRUE(endless.c1.x < 0 && endless.c2.x > 130 && endless.getHeight() == 0);
+  EXPECT_EQ(ray.c1, RVector(110, 0));
+  EXPECT_GT(ray.c2.y, 40);
+}
+
 TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
   add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))
       ->setCustomProperty("KELMO", "note", QString(400, 'x'));
   ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
-  EXPECT_EQ(warnings.texts.filter("1 XLINE NOT saved").size(), 1);
+  EXPECT_EQ(warnings.texts.filter("simpler entities: 1 construction line").size(), 1);
   ASSERT_TRUE(save("out.dwg", "R32 [2018] DWG"));
   const int before = warnings.texts.filter("\"note\"").size();
   for (const char* name : {"out.dwg", "out.dxf"}) {
@@ -836,7 +882,7 @@ TEST_F(Exporter, DrawingsOfR12AreSavedAsTheFilterSays) {
   const auto back = reopened();
   QStringList layers;
   for (const auto* line : all<RLineEntity>(*back)) layers << back->getLayerName(line->getLayerId());
-  EXPECT_EQ(layers, (QStringList{"Несу", "Несу_1"}));
+  EXPECT_EQ(layers, (QStringList{"Несущие_стены", "Несущие_балки"}));
   const auto texts = all<RTextEntity>(*back);
   ASSERT_EQ(texts.size(), 1);
   EXPECT_EQ(texts[0]->getData().getText(), "two words");

@@ -152,4 +152,15 @@ TEST(DimensionImport, OldDrawingsWriteDimensionsInTheirOwnUnits) {
   EXPECT_EQ(shown("9 $DIMDEC\n70 0\n"), "2'-7\"");
 }
 
+// From above it is a line, with nothing that leads away from it.
+TEST(DimensionImport, TiltedDimensionsLieInTheirPlane) {
+  const auto imported = drawing(
+      "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n10 12\n20 7\n30 5\n70 1\n210 0\n220 "
+      "-1\n"
+      "230 0\n100 AcDbAlignedDimension\n13 0\n23 900\n33 1\n14 12\n24 800\n34 1\n");
+  const RDimAlignedData& data = imported->only<RDimAlignedEntity>().getData();
+  expectPoint(data.getExtensionPoint1(), 0, 7, 1);
+  expectPoint(data.getExtensionPoint2(), 12, 7, 1);
+}
+
 }  // namespace

@@ -575,6 +575,27 @@ TEST(EntityImport, TurnedViewsKeepTheirMiddle) {
   }
 }
 
+TEST(EntityImport, WhatAViewOnASheetHidesOfTheModelIsTold) {
+  const auto viewport = [](int status, const char* frozenLayer) {
+    return QString(
+               "0 VIEWPORT\n100 AcDbEntity\n67 1\n8 0\n100 AcDbViewport\n40 3\n41 2\n69 2\n"
+               "45 2\n%1\n90 %2\n")
+        .arg(frozenLayer, QString::number(status));
+  };
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1015\n0 ENDSEC\n0 SECTION\n2 TABLES\n0 TABLE\n2 LAYER\n"
+      "0 LAYER\n5 A1\n100 AcDbSymbolTableRecord\n100 AcDbLayerTableRecord\n2 Walls\n62 1\n"
+      "0 LAYER\n5 A2\n100 AcDbSymbolTableRecord\n100 AcDbLayerTableRecord\n2 Empty\n62 1\n"
+      "0 ENDTAB\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n0 LINE\n8 Walls\n11 1\n" +
+      viewport(0, "331 A1") + viewport(0x20000, "331 A2") + "0 ENDSEC");
+  const auto viewports = drawing->all<RViewportEntity>("*Paper_Space");
+  ASSERT_EQ(viewports.size(), 2);
+  EXPECT_FALSE(viewports[0]->getData().isHidden());
+  EXPECT_TRUE(viewports[1]->getData().isHidden()) << "it is switched off";
+  EXPECT_EQ(drawing->messages.texts,
+            QStringList("1 view on a sheet shows layers that are hidden there"));
+}
+
 TEST(EntityImport, OnlyTheViewportOfTheSheetItselfIsLeftOut) {
   const auto viewports = [](const QString& number) {
     return Imported::dxf("0 SECTION\n2 ENTITIES\n0 VIEWPORT\n67 1\n40 9\n41 6\n69 " + number +

@@ -179,8 +179,8 @@ TEST(Samples, ViewportsThatShowPlansArrive) {
     const char* file;
     QList<RObject::Handle> viewports;
   } cases[] = {
-      {"dwg/r2004-hatches.dwg", {0x1426, 0x142B}},           // the sheet's own lies between them
-      {"dwg/star-layer.dwg", {0x1F4, 0x24F, 0x277, 0x2B1}},  // with invisible frames
+      {"dwg/r2004-hatches.dwg", {0x1426, 0x142B}},  // the sheet's own lies between them
+      {"dwg/long-solid.dwg", {0x5B12, 0x5B74, 0x5C53, 0x5C99}},  // with invisible frames
   };
   for (const auto& c : cases) {
     REQUIRE_SAMPLE(path, c.file);
@@ -189,6 +189,43 @@ TEST(Samples, ViewportsThatShowPlansArrive) {
     for (const RViewportEntity* v : drawing.all<RViewportEntity>("*Paper_Space"))
       if (!v->getData().isHidden()) shown << v->getHandle();
     EXPECT_EQ(shown, c.viewports);
+  }
+}
+
+// Each in the middle of the viewport that the file has for it.
+TEST(Samples, DrawnViewsOfSolidsStandOnTheirSheetOnly) {
+  struct View {
+    RObject::Handle handle;
+    double x, y, width, height;  // of the viewport
+  };
+  const struct {
+    const char* file;
+    size_t inModel;
+    QList<View> views;
+  } cases[] = {
+      {"dwg/star-layer.dwg",
+       0,
+       {{0x254, 2.91224, 9.59874, 3.00525, 1.24877},
+        {0x27C, 5.76085, 9.60036, 1.69291, 1.25201},
+        {0x2B6, 2.91224, 7.62462, 3.00525, 1.69291}}},
+      {"dwg/long-solid.dwg",  // from the front, and from above
+       2,
+       {{0x5B1C, 54.89898, 150.66545, 96.5, 21.5}, {0x5C5C, 54.89898, 45.57636, 96.5, 84.44229}}}};
+  for (const auto& c : cases) {
+    REQUIRE_SAMPLE(path, c.file);
+    const Imported drawing(path);
+    EXPECT_EQ(size_t(drawing.all<RBlockReferenceEntity>().size()), c.inModel);
+    QHash<RObject::Handle, RBox> boxes;
+    for (const RBlockReferenceEntity* r : drawing.all<RBlockReferenceEntity>("*Paper_Space"))
+      boxes[r->getHandle()] = r->getBoundingBox();
+    for (const View& view : c.views) {
+      const RBox box = boxes.value(view.handle);
+      EXPECT_NEAR(box.getCenter().x, view.x, 0.01 * view.width);
+      EXPECT_NEAR(box.getCenter().y, view.y, 0.1 * view.height);
+      EXPECT_GT(box.getWidth(), 0.6 * view.width);
+      EXPECT_LT(box.getWidth(), view.width);
+      EXPECT_LT(box.getHeight(), view.height);
+    }
   }
 }
 

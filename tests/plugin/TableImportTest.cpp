@@ -207,7 +207,8 @@ TEST(TableImport, BlocksAreFilledUnderTheirNames) {
   EXPECT_EQ(drawing->all<RLineEntity>("Door").size(), 1);
   EXPECT_EQ(drawing->all<RLineEntity>().size(), 1);
   EXPECT_EQ(d.queryBlock(d.getModelSpaceBlockId())->getName(), "*Model_Space");
-  EXPECT_EQ(drawing->messages.texts, QStringList("reference to \"../site.dwg\" NOT imported"));
+  EXPECT_EQ(drawing->messages.texts,
+            QStringList("1 external reference NOT imported: \"site.dwg\""));
 }
 
 }  // namespace

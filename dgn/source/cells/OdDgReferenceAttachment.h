@@ -59,6 +59,7 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   ODDG_FLAG(RotateClipping, flags2_, 1u << 7)  // with the reference
   ODDG_FLAG(ClipBack, flags2_, 1u << 10)
   ODDG_FLAG(ClipFront, flags2_, 1u << 11)
+  ODDG_FLAG(UseCamera, flags2_, 1u << 12)  // in perspective
   ODDG_FLAG(TrueScale, flags2_, 1u << 13)  // between lengths in the world
   ODDG_FLAG(HideWhenNested, flags2_, 1u << 19)
   ODDG_FLAG(IgnoreLevel, flags2_, 1u << 22)          // its own
@@ -76,7 +77,6 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   ODDG_BIT(Flag2Bit4, flags2_, 1u << 4)
   ODDG_BIT(Flag2Bit5, flags2_, 1u << 5)
   ODDG_BIT(Flag2Bit9, flags2_, 1u << 9)
-  ODDG_BIT(Flag2Bit12, flags2_, 1u << 12)
   ODDG_BIT(Flag2Bit14, flags2_, 1u << 14)
   ODDG_BIT(Flag2Bit15, flags2_, 1u << 15)
   ODDG_BIT(Flag2Bit16, flags2_, 1u << 16)

@@ -17,11 +17,10 @@ bool showsOwnDesign(const OdDgReferenceAttachmentHeader& attachment) {
 }
 
 // That of the model which holds the attachment comes from the attachments further out.
-double lineStyleScaleOf(const OdDgReferenceAttachmentHeader& attachment, double ofOwner,
-                        bool isBuiltIn) {
+double lineStyleScaleOf(const OdDgReferenceAttachmentHeader& attachment, double ofOwner) {
   const OdDgModelPtr shown = attachment.getReferencedModel();
   if (!shown) return ofOwner;
-  double own = isBuiltIn ? 1 : shown->getLineStyleScale();
+  double own = shown->getLineStyleScale();
   if (!attachment.getRefLineStyleScaleFlag()) {
     const double byMode[] = {ofOwner, 1, own * ofOwner, own};
     return byMode[attachment.getLineStyleScaleMode()];
@@ -171,10 +170,9 @@ OdDgViewPtr ReferenceDisplayContext::applyViewFlags(const OdDgView& view) const 
   return copy;
 }
 
-double ReferenceDisplayContext::lineStyleScale(bool isBuiltIn) const {
+double ReferenceDisplayContext::lineStyleScale() const {
   const OdDgModelPtr outermost = odDgModelOf(outer_.empty() ? attachment_ : *outer_.front());
-  double scale = outermost && !isBuiltIn ? outermost->getLineStyleScale() : 1;
-  for (const OdDgReferenceAttachmentHeader* above : outer_)
-    scale = lineStyleScaleOf(*above, scale, isBuiltIn);
-  return lineStyleScaleOf(attachment_, scale, isBuiltIn);
+  double scale = outermost ? outermost->getLineStyleScale() : 1;
+  for (const OdDgReferenceAttachmentHeader* above : outer_) scale = lineStyleScaleOf(*above, scale);
+  return lineStyleScaleOf(attachment_, scale);
 }

@@ -37,8 +37,7 @@ class ReferenceDisplayContext {
   std::optional<ViewFlagSet> viewFlags() const;
   OdSmartPtr<OdDgView> applyViewFlags(
       const OdDgView& view) const;  // to a copy, where there are any
-  // Of what the model holds. Models have no say in that of the styles which every design has.
-  double lineStyleScale(bool isBuiltIn = false) const;
+  double lineStyleScale() const;    // of what the model holds
 
  private:
   bool mayBeNested() const;

@@ -265,7 +265,7 @@ void Symbol::rebuildAfterEdit() {
 static void watch(OdDgElement& text) {
   for (const auto& reactor : text.getReactors())
     if (reactor->isKindOf(OdDgDetailingSymbolReactor::rxClass())) return;
-  text.addReactor(OdDgDetailingSymbolReactor::createObject());
+  text.addReactor(odNew<OdDgDetailingSymbolReactor>(text.revision()));
 }
 
 void Symbol::attachTextReactors() {
@@ -294,6 +294,7 @@ void OdDgDetailingSymbolReactor::modifiedByUndo(OdDgElement* text) {
 }
 
 void OdDgDetailingSymbolReactor::elementModified(OdDgElement* text) {
+  if (std::exchange(revision_, text->revision()) == text->revision()) return;
   const OdDgElementPtr cell = std::exchange(isPending_, false) ? cellAround(*text) : nullptr;
   if (const auto* symbol = dynamic_cast<const Symbol*>(cell.get())) symbol->isDirty_ = true;
 }

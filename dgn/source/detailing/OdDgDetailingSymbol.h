@@ -128,10 +128,12 @@ class OdDgDetailingSymbol {
 // Turns a change of a text, made by anybody but the symbol that holds it, into that symbol's dirt.
 class OdDgDetailingSymbolReactor : public OdDgElementReactor {
   ODRX_DECLARE(OdDgDetailingSymbolReactor, OdDgElementReactor)
+  explicit OdDgDetailingSymbolReactor(uint32_t revision = 0) : revision_(revision) {}
   void openedForModify(OdDgElement* text) override;
   void modifiedByUndo(OdDgElement* text) override;
   void elementModified(OdDgElement* text) override;
 
  private:
+  uint32_t revision_;  // of the text: a new one is announced, though it hasn't changed
   bool isPending_ = false;
 };

@@ -2,6 +2,7 @@
 #include "dgn/source/dimensions/OdDgDimArcSegmentDraw.h"
 
 void drawAngularDimension(const OdDgDimDrawing& d) {
+  constexpr double kOnArc = 1 - 1e-9;  // of the radius
   const OdDgDimension& dimension = d.dimension;
   const OdDgDimension::Type type = dimension.getDimensionType();
   const int count = dimension.getPointsCount();
@@ -75,8 +76,8 @@ void drawAngularDimension(const OdDgDimDrawing& d) {
                         start =
                             isParallel ? onArc - bisector * offset : dimension.getPosition(point);
       const OdGeVector3d out = isParallel ? bisector * (offset < 0 ? -1 : 1)
-                               : vertex.distanceTo(start) < radius ? ray(point)
-                                                                   : -ray(point);
+                               : vertex.distanceTo(start) < radius * kOnArc ? ray(point)
+                                                                            : -ray(point);
       d.extensionLine(start + out * g.extensionOffset, onArc + out * g.extensionExtension,
                       dimension.getPoint(0).flags[OdDgDimPoint::kAltSymbology]);
     }

@@ -236,6 +236,7 @@ void OdDgDimension::fields(OdDgFiler& f) {
   auto textOffset = textOffsets.begin();
   f.list(points_, pointCount, 40, [&](Point& p) {
     f.point3d(p.position);
+    if (f.reading() && f.filerKind() == f.k2dTo3d) p.position.z = 0;  // it meant nothing
     f.real(p.offset1);
     f.real(p.offset2);
     f.u16(*textOffset++);
@@ -309,6 +310,9 @@ OdResult OdDgDimension::transformByOwn(const OdGeMatrix3d& m) {
     rotation3d_ = matrixToQuaternion(turned);
   else
     rotation2d_ = {turned(0, 0), turned(0, 1), turned(1, 0), turned(1, 1)};
+  // Flat angles always run to the left.
+  if (!is3dElement() && isAngular() && m.axis(0).cross(m.axis(1)).z < 0)
+    extraFlags_.set(kDimOtherAngle, !extraFlags_[kDimOtherAngle]);
   return eOk;
 }
 

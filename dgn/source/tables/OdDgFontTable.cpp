@@ -16,7 +16,7 @@ void OdDgFontTableRecord::fields(OdDgFiler& f) {
   f.u16(size);
   f.text(name_, int(size / 2));
   if (!f.reading()) return;
-  if (entryId_ < 256)
+  if (entryId_ < OdDgFontTable::kFirstOtherFont)
     kind_ = kResource;
   else if (entryId_ >= 512 && entryId_ < 1024)
     kind_ = kShape;
@@ -112,7 +112,6 @@ static OdString fractionOf(uint8_t letter) {
 }
 
 OdString OdDgFontTable::lettersInOtherFonts(uint32_t number, const OdString& text) const {
-  constexpr uint32_t kFirstOtherFont = 256;
   if (number >= kFirstOtherFont || getFontByNumber(number)) return text;
   OdString letters;
   for (QChar c : text) {

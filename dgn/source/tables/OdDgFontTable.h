@@ -38,8 +38,9 @@ class OdDgFontTable : public OdDgTable {
   // Gives the font its number. eAlreadyInDb for a resource font, eInvalidInput for one of no kind.
   void add(OdDgTableRecord* record) override;
 
-  // Resource fonts have the numbers below 256. They are in no table: what comes back for one is a
+  // Resource fonts have the numbers below that. They are in no table: what comes back for one is a
   // record of its own. Null for a font that isn't known.
+  static constexpr uint32_t kFirstOtherFont = 256;
   OdDgFontTableRecordPtr getFontByNumber(uint32_t number, OdDgOpenMode mode = kOdDgForRead) const;
   OdDgFontTableRecordPtr getFontByName(const OdString& name,
                                        OdDgOpenMode mode = kOdDgForRead) const;

@@ -50,6 +50,10 @@ void OdDgText::fields(OdDgFiler& f) {
     f.u8(fields_[i].length);
     f.u8(fields_[i].justification);
   }
+  // Some files tell the length of a text by its range alone. Other fonts can be measured.
+  const bool isMeasured = textWidth_ || fontEntryId_ >= OdDgFontTable::kFirstOtherFont;
+  if (f.reading() && f.filerKind() == OdDgFiler::kFile && !isMeasured)
+    textWidth_ = lengthIn(header_.display.range(), size);
 }
 
 // The letters go along as they are: the copy may come into a design with other fonts.
@@ -183,13 +187,26 @@ OdString OdDgText::substituteFor(const OdString& letters) const {
                     : letters;
 }
 
-// A single letter is as wide as it is, and blanks at the end may count or not.
+// A single letter is as wide as it is. Blanks at the end count, and are as wide as the letters: in
+// other fonts they are much narrower.
 double OdDgText::getSubstituteStretch() const {
-  const bool isLine = getText().size() > 1 && !getText().endsWith(' ') && !getVerticalFlag() &&
-                      !isScript() && textWidth_ > 0;
+  const OdString& text = getText();
+  int letters = text.size();
+  while (letters > 0 && text[letters - 1] == ' ') --letters;
+  const bool isLine = letters > 1 && !getVerticalFlag() && !isScript() && textWidth_ > 0;
   if (!isLine || !database() || database()->getFontTable()->getFontByNumber(fontEntryId_)) return 1;
-  const double width = OdFont::textExtents(getSubstituteText(), getGiTextStyle()).ink.max.x;
-  return width > kGeTol ? textWidth_ / width : 1;
+  const OdString shown = substituteFor(text.left(letters));
+  const double width = OdFont::textExtents(shown, getGiTextStyle()).ink.max.x;
+  return width > kGeTol ? textWidth_ * letters / text.size() / width : 1;
+}
+
+double OdDgText::lengthIn(const OdGeExtents3d& range, uint64_t letters) const {
+  const OdGeVector3d toMiddle = range.min + (range.max - range.min) / 2 - origin_;
+  const double length = std::fabs(2 * toMiddle.dot(getAxes().axis(0)));
+  const bool isLikely =
+      length <= 4 * std::fabs(getLengthMultiplier()) * double(letters) &&
+      std::fabs(toMiddle.dot(getAxes().axis(1))) <= 2 * std::fabs(getHeightMultiplier());
+  return isLikely ? length : 0;
 }
 
 void OdDgText::scaleLengths(double along, double across) {
@@ -204,10 +221,8 @@ bool OdDgText::hasSize() const {
 
 OdGiTextStyle OdDgText::styleOfLetters(bool vertical) const {
   OdGiTextStyle style = getGiTextStyle(vertical);
-  if (isScript()) {
-    style.textSize *= kScriptSize;
-    style.characterSpacing *= kScriptSize;
-  }
+  style.textSize *= getScriptSize();
+  style.characterSpacing *= getScriptSize();
   return style;
 }
 

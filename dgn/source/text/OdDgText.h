@@ -18,6 +18,9 @@ class OdDgText : public OdDgTextBase {
   OdString getSubstituteText() const { return substituteFor(getText()); }
   OdString substituteFor(const OdString& letters) const;
   double getSubstituteStretch() const;
+  // How long a text of so many letters, placed as this one, is in its own font: the box that a file
+  // tells has the same middle. 0 where the box can't be that of the text.
+  double lengthIn(const OdGeExtents3d& range, uint64_t letters) const;
   ODDG_VALUE(double, TextWidth, textWidth_)  // as the file tells them; may be 0
   ODDG_VALUE(double, TextHeight, textHeight_)
   // In a text node, the next text begins a new line.
@@ -46,6 +49,11 @@ class OdDgText : public OdDgTextBase {
   OdGePoint3d getPosition() const { return origin_ + toPosition(); }
   void setPosition(const OdGePoint3d& point) { setOrigin(point - toPosition()); }
 
+  // Letters above or below the line are smaller, and begin so many heights above it.
+  bool isScript() const { return getSubscriptFlag() || getSuperscriptFlag(); }
+  double getScriptSize() const { return isScript() ? 0.3 : 1; }
+  double getScriptRise() const { return getSubscriptFlag() ? -0.25 : isScript() ? 0.75 : 0; }
+
   struct Measures {
     double width = 0;    // of the letters
     double advance = 0;  // to where the next text would begin
@@ -70,8 +78,6 @@ class OdDgText : public OdDgTextBase {
   void layFlat() override;
 
  private:
-  static constexpr double kScriptSize = 0.3;  // of text above or below the line
-  bool isScript() const { return getSubscriptFlag() || getSuperscriptFlag(); }
   std::vector<uint8_t> encodeText() const;
   OdString decodeTextBytes(const std::vector<uint8_t>& bytes) const;
   OdCodePageId resolveCodePage() const;

@@ -40,7 +40,7 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
   style.widthFactor *= getSubstituteStretch();
   const OdFont::TextBox box = OdFont::textExtents(text, style);
   double length = std::max(std::fabs(box.end.x), std::fabs(box.ink.max.x));
-  const double size = isScript() ? kScriptSize : 1;
+  const double size = getScriptSize();
   if (length <= kGeTol) length = std::fabs(textWidth_) * size;
   if (length <= kGeTol) length = text.size() * width * size;
   const double column = -box.ink.min.y;  // of vertical text
@@ -53,10 +53,8 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
   const double slant = getSlantFlag() ? getSlant() : 0;
   picture.up = picture.up.rotateBy(-slant, normal);
   const double linesWidth = width * size;
-  if (isScript()) {
-    picture.origin += picture.up * (height * (getSubscriptFlag() ? -0.25 : 0.75));
-    height *= size;
-  }
+  picture.origin += picture.up * (height * getScriptRise());
+  height *= size;
 
   // Lines and boxes lean as far as the letters do, and are as high.
   OdDgTextPicture around = picture;

@@ -293,6 +293,10 @@ TEST_F(Detailing, AChangedTextMakesItsSymbolLayOutAgain) {
   EXPECT_TRUE(title->isDirty());
   title->rebuildGeometry();
   EXPECT_GT(shapesOf(*title).find(OdDgType::kLine)->second.max.x, end);
+
+  const OdDgElementPtr copy = title->clone();  // whose texts are new, not changed
+  database->getDefaultModelId().open<OdDgModel>(kOdDgForWrite)->addElement(copy);
+  EXPECT_FALSE(static_cast<OdDgTitleText3d&>(*copy).isDirty());
 }
 
 // The program that has made them shows them from the line to the face that is farther away.

@@ -253,6 +253,11 @@ TEST_F(DimensionDrawings, Angles) {
   const OdGePoint3d opposite = middle(OdDgDimensionLayout(*d).getText(0));
   EXPECT_NEAR(opposite.x, opposite.y, 1e-9);
   EXPECT_LT(opposite.x, 0);
+
+  d->setExtraFlag(kDimOtherAngle, 0);
+  d->transformBy(OdGeMatrix3d::scaling({-1, 1, 1}));
+  const OdGePoint3d mirrored = middle(OdDgDimensionLayout(*d).getText(0));
+  EXPECT_TRUE(mirrored.isEqualTo({-place.x, place.y, 0}, 1e-9));
 }
 
 // A text "88", about 1.5 long, between leaders of 3.

@@ -252,7 +252,11 @@ TEST_F(Dimensions, ChangeTheirSizesAndForm) {
   EXPECT_NEAR(d->getTextInfo().textHeight, 6, 1e-9);
 
   d->setRotation(OdGeMatrix3d::rotation(0.3, OdGeVector3d::kZAxis));
+  OdDgDimPoint p = d->getPoint(1);
+  p.position.z = 9;  // files have such flat ones
+  d->setPoint(1, p);
   const OdDgElementPtr in3d = d->convertTo3d(), back = in3d->convertTo2d();
+  EXPECT_EQ(static_cast<OdDgDimension&>(*in3d).getPoint(1).position.z, 0);
   EXPECT_TRUE(static_cast<OdDgDimension&>(*in3d).getRotation().isEqualTo(d->getRotation()));
   EXPECT_TRUE(static_cast<OdDgDimension&>(*back).getRotation().isEqualTo(d->getRotation()));
   EXPECT_EQ(static_cast<OdDgDimension&>(*back).getPoint(2).texts[1], d->getPoint(2).texts[1]);

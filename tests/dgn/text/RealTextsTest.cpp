@@ -56,6 +56,23 @@ TEST_F(RealTexts, NodesAreLaidOutAsTheirFilesHaveThem) {
   }
 }
 
+// The texts of this one have no width but that of their ranges.
+TEST_F(RealTexts, RangesTellLengths) {
+  REQUIRE_SAMPLE(path, "dgn/font-fractions.dgn");
+  int count = 0;
+  for (const auto& text : allOf<OdDgText>(path)) {
+    OdGeExtents3d range;
+    if (text->getAxes().axis(0).x < 1 || text->getText().size() < 2) continue;
+    ASSERT_EQ(text->getElementRange(range), eOk);
+    const OdDgModelPtr model = odDgModelOf(*text);
+    EXPECT_NEAR(text->getTextWidth(), model->convertUORsToWorkingUnits(range.max.x - range.min.x),
+                text->getHeightMultiplier() / 4)
+        << qPrintable(text->getText());
+    ++count;
+  }
+  EXPECT_GT(count, 100);
+}
+
 // The parts of a fraction are moved by offsets of their own.
 TEST_F(RealTexts, FractionsStayWhenTheyAreLaidOutAgain) {
   REQUIRE_SAMPLE(path, "dgn/dimension-fractions.dgn");

@@ -189,6 +189,9 @@ inline void EveryClass::fill() {
   viewport->setHeight(60);
   viewport->setCustomScale(0.5);
   viewport->setViewCenter({7, 8});
+  auto view = add<OdDbDrawingView>();
+  view->setBlockTableRecord(block->objectId());
+  view->setViewport(viewport->objectId());
 
   OdSmartPtr<OdDbRasterImageDef> picture = odNew<OdDbRasterImageDef>();
   picture->setSourceFileName("plan.png");

@@ -113,7 +113,9 @@ TEST_F(OdDwgReader, opensDrawingsOfEveryRelease) {
        {{"AcDbLine", 5394}, {"AcDbEllipse", 1331}, {"AcDbSpline", 271}}},
       {"dwg/r14-large-handles.dwg", OdDb::kR14, {{"AcDbLine", 1}}},
       // Six of them are of a class that only its own program has.
-      {"dwg/star-layer.dwg", OdDb::kR2013, {{"AcDbBlockReference", 10}, {"AcDbProxyEntity", 0}}},
+      {"dwg/star-layer.dwg",
+       OdDb::kR2013,
+       {{"AcDbBlockReference", 4}, {"AcDbViewRepBlockReference", 6}}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -258,11 +260,50 @@ TEST_F(OdDwgReader, recoversWhatIsSound) {
   }
 }
 
+// What is left of a drawing opens; without anything left there is none.
+TEST_F(OdDwgReader, neverTakesRuinsForAnEmptyDrawing) {
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  const auto layerOf = [](OdDbDatabase& drawing) {
+    return drawing.recordNamed(OdDbFields::kLayers, "0").get<OdDbLayerTableRecord>();
+  };
+  const OdCmColor red = OdCmColor::index(1);
+  layerOf(*db)->setColor(red);
+  for (int i = 0; i < 40; ++i)
+    db->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(odNew<OdDbPoint>());
+  for (OdDb::DwgVersion release : {OdDb::kR12, OdDb::kR13, OdDb::kR14, OdDb::kR2000, OdDb::kR2004,
+                                   OdDb::kR2007, OdDb::kR2010, OdDb::kR2013, OdDb::kR2018}) {
+    const Bytes sound = save(*db, release);
+    int opened = 0, refused = 0;
+    const auto tryIt = [&](const Bytes& bytes) {
+      try {
+        const OdDbDatabasePtr left = open(bytes, true);
+        EXPECT_TRUE(total(*left) || layerOf(*left)->color() == red);
+        ++opened;
+      } catch (const OdError&) {
+        ++refused;
+      }
+    };
+    const size_t step = sound.size() / 50;
+    for (size_t at = 6; at < sound.size(); at += step) {
+      SCOPED_TRACE(testing::Message() << "release " << release << " at " << at);
+      tryIt({sound.begin(), sound.begin() + long(at)});
+      Bytes bytes = sound;
+      std::fill(bytes.begin() + long(at), bytes.end(), uint8_t(0));
+      tryIt(bytes);
+      bytes = sound;
+      std::fill_n(bytes.begin() + long(at), std::min(4 * step, bytes.size() - at), uint8_t(0));
+      tryIt(bytes);
+    }
+    EXPECT_GT(opened, 10);
+    EXPECT_GT(refused, 10);
+  }
+}
+
 TEST_F(OdDwgReader, aDrawingWithADamagedStartIsFoundByItsSecondHeader) {
   REQUIRE_SAMPLE(path, "r2000.dwg");
   Bytes bytes = load(path);
   std::fill_n(bytes.begin() + 0x15, 40, uint8_t(0));
-  EXPECT_EQ(messages(*open(bytes, true)), "The file header is damaged\n");
+  EXPECT_EQ(messages(*open(bytes, true)), "The table of contents of the file is damaged\n");
 }
 
 // With the record of the model or a table gone, what belongs to them is still there.

@@ -503,10 +503,9 @@ TEST_F(OddDwg, aDamagedRecordOfTheDataStoreCostsOnlyItsSolid) {
   OdDwgFile file;
   file.add(OdDwgSection::kAcDs, store.bytes);
 
-  const auto solids = odReadDwgDataStore(file, faults);
+  const auto solids = odReadDwgDataStore(file);
   ASSERT_EQ(solids.size(), 1u);
   EXPECT_THAT(solids.at(0x2A), ElementsAre(7, 8));
-  EXPECT_THAT(faults.texts(), ElementsAre("The data of some solids are damaged"));
 }
 
 }  // namespace

@@ -284,8 +284,7 @@ TEST_F(R12Files, showADimensionOfUnknownLayoutAsItWasDrawn) {
   d.entities = entity(23, 0, 0, {}, bytes(Short(0), 1., 2., 3., 4., 5., Short(0), Byte(0)));
   read(d.file());
   EXPECT_THAT(asDxf(), HasSubstr("INSERT|8|WALLS|2|*D7|10|0.0|20|0.0|30|0.0|"));
-  EXPECT_THAT(db->messages,
-              ElementsAre("1 entities hold values of an unknown layout, which were left out"));
+  EXPECT_THAT(db->messages, ElementsAre("1 entity lacks some settings"));
 }
 
 // A jump leads to entities that found no room among the others, another one back.
@@ -348,7 +347,7 @@ TEST_F(R12Files, haveTheirPlacesTwice) {
   std::fill_n(file.begin() + 0x14, 0x40, uint8_t(0xEE));
   EXPECT_THROW(read(file), OdError);
   read(file, true);
-  EXPECT_THAT(db->messages, ElementsAre("The header is damaged"));
+  EXPECT_THAT(db->messages, ElementsAre("The settings of the drawing are damaged"));
   EXPECT_EQ(all<OdDb2dPolyline>(*db).size(), 1u);
   EXPECT_EQ(db->table(OdDbFields::kLayers)->records().size(), 2u);
 }

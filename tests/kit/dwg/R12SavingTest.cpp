@@ -120,7 +120,7 @@ TEST_F(R12Saving, headerAndFramesAreThoseOfARealFile) {
   OdMemoryStream stream(broken);
   const auto again = odNew<OdDbDatabase>();
   again->readFile(&stream, true);
-  EXPECT_THAT(again->messages, testing::ElementsAre("The header is damaged"));
+  EXPECT_THAT(again->messages, testing::ElementsAre("The settings of the drawing are damaged"));
   EXPECT_EQ(all<OdDb2dPolyline>(*again).size(), 1u);
 }
 

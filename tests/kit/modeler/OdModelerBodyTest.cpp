@@ -109,8 +109,8 @@ TEST(ModelerBody, CylinderIsMeshedWhole) {
   for (const QByteArray& data : {kCylinder, scrambled, early}) {
     const OdModelerMesh mesh = onlyMesh(data);
     EXPECT_NEAR(area(mesh), 28 * kPi, 3);
-    // The two circles, and at least ten lines from one to the other.
-    EXPECT_GT(drawnLength(mesh), 2 * 4 * kPi * 0.98 + 10 * 5);
+    // The two circles, and a line from one to the other for each quarter.
+    EXPECT_NEAR(drawnLength(mesh), 2 * 4 * kPi + 4 * 5, 0.1);
     OdGeExtents3d box;
     for (const OdGePoint3d& p : mesh.points) box.addPoint(p);
     EXPECT_NEAR(box.max.z - box.min.z, 5, 1e-9);
@@ -159,6 +159,8 @@ face $-1 $-1 $-1 $2 $-1 $4 forward single #
 sphere-surface $-1 0 0 0 2 1 0 0 0 0 1 forward_v I I I I #
 )";
   EXPECT_NEAR(area(onlyMesh(ball)), 16 * kPi, 2);
+  // Three parallels, and four meridians that end a little before the poles.
+  EXPECT_NEAR(drawnLength(onlyMesh(ball)), 4 * kPi * (1 + std::sqrt(2)) + 4 * 2 * kPi, 3);
   QByteArray ring = ball;
   ring.replace("sphere-surface $-1 0 0 0 2 1 0 0 0 0 1", "torus-surface $-1 0 0 0 0 0 1 4 1 1 0 0");
   EXPECT_NEAR(area(onlyMesh(ring)), 16 * kPi * kPi, 8);

@@ -15,19 +15,6 @@ void applyPlacement(const CIsffTextBase& r, OdDgTextBase& text) {
   text.setAxes(r.getRotation());
 }
 
-// Only the range tells how long the text is in the font of its program: both have one middle. 0
-// where the range can't be that of the text.
-double lengthOf(const CIsffText& r) {
-  const OdGePoint3d& corner = r.getRange().min;
-  const OdGeVector3d toMiddle = corner + (r.getRange().max - corner) / 2 - r.getOrigin();
-  const double length = std::fabs(2 * toMiddle.dot(r.getRotation().axis(0)));
-  const double width = std::fabs(r.getLengthMultiplier()) * kMultiplierUnit;
-  const double height = std::fabs(r.getHeightMultiplier()) * kMultiplierUnit;
-  const bool isLikely = length <= 4 * width * r.getText().size() &&
-                        std::fabs(toMiddle.dot(r.getRotation().axis(1))) <= 2 * height;
-  return isLikely ? length : 0;
-}
-
 }  // namespace
 
 OdDgElementPtr convertV7Text(Dgn7Converter& c, const CIsffText& r) {
@@ -36,9 +23,9 @@ OdDgElementPtr convertV7Text(Dgn7Converter& c, const CIsffText& r) {
   for (int i = 0; r.getEnterDataField(i, f); ++i)
     text->addEnterDataField({f.start, f.length, f.justification});
   text->setText(r.getText());
-  text->setTextWidth(lengthOf(r));
   text->setTextHeight(r.getHeightMultiplier() * kMultiplierUnit);
   applyPlacement(r, *text);
+  text->setTextWidth(text->lengthIn(r.getRange(), uint64_t(r.getText().size())));
   text->setEndOfParagraph(true);
 
   const DG_TEXT_OPTIONS options = r.getTextAttributes();

@@ -77,7 +77,7 @@ void CIsffTextNode::layout(CIsffStream& s) {
   s.componentCount();
   s.word(nodeNumber_);
   s.byte(maxLength_);
-  uint8_t used = getMaxUsedLength();
+  uint8_t used = getMaxUsedLength(s.codePage);
   s.byte(used);
   s.byte(fontNumber_);
   s.byte(justification_);
@@ -85,10 +85,10 @@ void CIsffTextNode::layout(CIsffStream& s) {
   placement(s);
 }
 
-uint8_t CIsffTextNode::getMaxUsedLength() const {
+uint8_t CIsffTextNode::getMaxUsedLength(OdCodePageId codePage) const {
   uint8_t longest = 0;
   for (const auto& r : components_)
     if (const auto* text = dynamic_cast<const CIsffText*>(r.get()))
-      longest = std::max(longest, uint8_t(text->getText().size()));
+      longest = std::max(longest, uint8_t(encodeText(text->getText(), codePage).size()));
   return longest;
 }

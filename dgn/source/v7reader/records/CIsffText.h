@@ -63,7 +63,8 @@ class CIsffTextNode : public CIsffTextBase {
     setHeightMultiplier(1);
   }
   CIsffRecordsList* getComponents() override { return &components_; }
-  uint8_t getMaxUsedLength() const;  // of the longest text, modulo 256
+  // Of the longest text, in bytes modulo 256.
+  uint8_t getMaxUsedLength(OdCodePageId codePage = kCodePage1252) const;
 
   ISFF_VALUE(uint16_t, nodeNumber_, getNodeNumber, setNodeNumber)
   ISFF_VALUE(uint8_t, maxLength_, getMaxLength, setMaxLength)
