@@ -683,6 +683,7 @@ TEST_F(Exporter, TextStylesNameAFontThatCanBeFound) {
       text.setText("a");
       text.setFontName(font);
       text.setSimple(simple);
+      text.setBold(simple);
       add<RTextEntity>(text);
     }
   ASSERT_TRUE(save());
@@ -693,8 +694,8 @@ TEST_F(Exporter, TextStylesNameAFontThatCanBeFound) {
         if (style.getName().startsWith("textstyle"))
           fonts << style.fileName() + '/' + style.font().typeface;
       });
-  EXPECT_EQ(fonts, (QStringList{"romans.shx/", "romans.shx/", "arial.ttf/Arial", "arial.ttf/Arial",
-                                "txt/", "txt/"}));
+  EXPECT_EQ(fonts, (QStringList{"romans.shx/", "romans.shx/", "arialbd.ttf/Arial",
+                                "arial.ttf/Arial", "txt/", "txt/"}));
 }
 
 TEST_F(Exporter, RefusedAttributeCostsOnlyItself) {
