@@ -8,6 +8,7 @@
 #include "dgnimport/DgnImport.h"
 #include "dgnimport/DgnProperties.h"
 #include "kit/database/OdDbLosses.h"
+#include "kit/runtime/OdRxSystemServices.h"
 
 class OdDgDimStyleTableRecord;
 class OdDgModel;
@@ -43,7 +44,8 @@ class DgnImporter : public OdDgnImport {
       part();
       return true;
     } catch (const OdError& e) {
-      addMessage(what + " was lost: " + e.description());
+      odTrace(what + ": " + e.description());
+      addMessage(what + " can't be read");
       return false;
     }
   }

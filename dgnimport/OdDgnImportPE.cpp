@@ -75,7 +75,7 @@ OdString kindOfElement(const OdDgElement& element) {
                                                     {kRasterAttachment, "image"},
                                                     {kRasterFrame, "image"},
                                                     {kReferenceAttachment, "reference"},
-                                                    {kMesh, "mesh"}};
+                                                    {kMesh, "surface"}};
   // The subtype of an element without a class is only its level.
   if (element.getElementType() == kExtendedGraphics &&
       !element.isKindOf(OdDgProxyElement::rxClass())) {
@@ -84,9 +84,7 @@ OdString kindOfElement(const OdDgElement& element) {
   }
   const auto it = kNames.find(element.getElementType());
   if (it != kNames.end()) return it->second;
-  return element.isKindOf(OdDgProxyElement::rxClass())
-             ? "element that only its own application can draw"
-             : "element";
+  return "element";
 }
 
 std::optional<int> OdDgnImportPE::drawingOrder(const OdDgElement& element) {
@@ -116,7 +114,8 @@ void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableReco
     if (fitsIntoDesign(element))
       converter.convertElement(element, owner);
     else if (importer)
-      importer->addMessage(kindOfElement(element) + " NOT imported: it lies outside of any design");
+      importer->addMessage("%n " + kindOfElement(element) +
+                           "(|s) outside of any design NOT imported");
   } catch (const OdError& e) {
     // What is half done goes, and the element is drawn instead.
     for (OdDbObjectId id : owner.entities())
@@ -130,7 +129,7 @@ void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableReco
       element.components()->forEach(
           kOdDgForRead, [&owner](const OdDgElement& part) { importElement(part, owner); });
     else if (importer)
-      importer->addMessage(kindOfElement(element) + " NOT imported: " + e.description());
+      importer->addMessage("%n damaged " + kindOfElement(element) + "(|s) NOT imported");
   }
 }
 

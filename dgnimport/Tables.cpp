@@ -6,7 +6,7 @@ void importDgnTables(const DgnTables& t) {
   if (!OdDgnImportContext::current().designs.insert(&t.design).second) return;
 #define DGN_TABLE(Name, ofReferences) \
   if (ofReferences || !t.isReference) \
-    t.importer.guard(#Name, [&t] { DgnImporter::import##Name(t); });
+    t.importer.guard("A part of the design's settings", [&t] { DgnImporter::import##Name(t); });
 #include "dgnimport/tables.def"
 #undef DGN_TABLE
 }

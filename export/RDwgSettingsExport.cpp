@@ -273,8 +273,8 @@ void RDwgExporter::warnIfCut(const RObject& object, const QString& property, con
   constexpr int kLongestText = 255;  // bytes
   if (saveType_ == OdDb::kDxb || version >= OdDb::kR2007 || item.restype() != kTextCode) return;
   if (odEncode(item.getString(), database->codePage()).size() <= kLongestText) return;
-  warnUser(QString("Property \"%1\" of object %2 is too long for this release and was cut")
-               .arg(property, QString::number(object.getHandle(), 16)));
+  losses_.add("%n propert(y|ies) cut: this release has no room for longer texts",
+              '"' + property + '"');
 }
 
 void RDwgExporter::exportXData(const RObject& object, OdDbObject& drawingObject,

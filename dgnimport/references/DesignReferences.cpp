@@ -86,10 +86,9 @@ OdDbObjectId attachAsDrawing(const OdString& designPath, OdDbDatabase& drawing) 
       const OdDbDatabasePtr converted = convertDesign(designPath);
       if (converted) saveDatabaseAsDwg(*converted, path);
       made = converted;
-    } catch (const OdError& e) {
-      context.importer->addMessage(
-          "\"" + path +
-          "\" can't be written, so its design arrives as a block: " + e.description());
+    } catch (const OdError&) {
+      context.importer->addMessage("\"" + path +
+                                   "\" can't be written, so its design arrives as a block");
     }
   }
   return readReferencedDrawing(path) ? attachExternalReference(path, drawing) : OdDbObjectId();

@@ -1,7 +1,11 @@
 #include "kit/database/OdDbLosses.h"
 
-#include <QRegularExpression>
 #include <QStringList>
+#include <algorithm>
+
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbRecords.h"
 
 void OdDbLosses::add(const OdString& kind, const OdString& name) {
   Kind& k = kinds_[kind];
@@ -15,9 +19,9 @@ std::vector<OdString> OdDbLosses::messages() const {
     const QStringList names = kind->names.keys();
     OdString text = kind.key();
     if (text.startsWith("%n "))
-      text = odDbCounted(kind->times, text.mid(3));
+      text = odCounted(kind->times, text.mid(3));
     else if (text.startsWith("%N "))
-      text = odDbCounted(names.size(), text.mid(3));
+      text = odCounted(names.size(), text.mid(3));
     else if (kind->times > 1)
       text += odFormat(" (%d times)", kind->times);
     all.push_back(names.isEmpty() ? text : text + ": " + odDbSomeOf(names));
@@ -39,9 +43,12 @@ OdString odDbFileInWords(const OdString& path) {
 OdString odDbWordsFor(const OdString& dxfName) {
   static const QMap<OdString, OdString> kWords = {
       {"3DSOLID", "solid(|s)"},
+      {"3DFACE", "face(|s)"},
       {"ACAD_TABLE", "table(|s)"},
       {"ARC", "arc(|s)"},
       {"ARC_DIMENSION", "dimension(|s)"},
+      {"ATTDEF", "attribute(|s)"},
+      {"ATTRIB", "attribute(|s)"},
       {"BODY", "solid(|s)"},
       {"CIRCLE", "circle(|s)"},
       {"DIMENSION", "dimension(|s)"},
@@ -59,13 +66,17 @@ OdString odDbWordsFor(const OdString& dxfName) {
       {"MTEXT", "text(|s)"},
       {"MULTILEADER", "leader(|s)"},
       {"OLE2FRAME", "embedded document(|s)"},
+      {"POINT", "point(|s)"},
       {"POLYLINE", "polyline(|s)"},
       {"RAY", "ray(|s)"},
       {"REGION", "region(|s)"},
+      {"SOLID", "filled area(|s)"},
       {"SPLINE", "spline(|s)"},
       {"SURFACE", "surface(|s)"},
       {"TEXT", "text(|s)"},
       {"TOLERANCE", "tolerance frame(|s)"},
+      {"TRACE", "filled area(|s)"},
+      {"VERTEX", "polyline corner(|s)"},
       {"VIEWPORT", "view(|s)"},
       {"WIPEOUT", "mask(|s) (WIPEOUT)"},
       {"XLINE", "construction line(|s)"},
@@ -73,8 +84,10 @@ OdString odDbWordsFor(const OdString& dxfName) {
   return kWords.value(dxfName, dxfName);
 }
 
-OdString odDbCounted(int count, const OdString& words) {
-  static const QRegularExpression choice("\\(([^()|]*)\\|([^()|]*)\\)");
-  return OdString::number(count) + ' ' +
-         OdString(words).replace(choice, count == 1 ? "\\1" : "\\2");
+bool odDbHoldsAnything(const OdDbDatabase& drawing) {
+  if (drawing.hadAny(OdDbLayerTableRecord::rxClass())) return true;
+  const std::vector<OdDbObjectId> all = drawing.allObjects();
+  return std::any_of(all.begin(), all.end(), [](OdDbObjectId id) {
+    return id.get<OdDbEntity>() && !id.get<OdDbBlockBegin>() && !id.get<OdDbBlockEnd>();
+  });
 }

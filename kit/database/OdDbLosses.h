@@ -8,7 +8,9 @@
 #include <QMap>
 #include <vector>
 
-#include "kit/runtime/OdString.h"
+#include "kit/runtime/OdCounted.h"
+
+class OdDbDatabase;
 
 class OdDbLosses {
  public:
@@ -40,5 +42,5 @@ OdString odDbFileInWords(const OdString& path);
 // "fill(|s)". Those that have no better name keep it.
 OdString odDbWordsFor(const OdString& dxfName);
 
-// "1 fill", "2 fills".
-OdString odDbCounted(int count, const OdString& words);
+// A layer or an entity. Where a damaged file has neither, nothing of the drawing is left.
+bool odDbHoldsAnything(const OdDbDatabase& drawing);

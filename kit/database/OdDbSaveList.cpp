@@ -222,11 +222,11 @@ void OdDbSaveList::simplify() {
     sheets += !isEmpty;
   });
   if (sheets)
-    drawing_.messages.push_back(odDbCounted(sheets, "sheet(|s) NOT saved: this release has ") +
+    drawing_.messages.push_back(odCounted(sheets, "sheet(|s) NOT saved: this release has ") +
                                 (file_.since(OdDb::kR12) ? "but one" : "none"));
   if (invisible_)
     drawing_.messages.push_back(
-        odDbCounted(invisible_, "hidden entit(y|ies) NOT saved: this release shows everything"));
+        odCounted(invisible_, "hidden entit(y|ies) NOT saved: this release shows everything"));
   simplifier_.report(drawing_);
 }
 

@@ -118,10 +118,10 @@ void OdDbSimplifier::report(OdDbDatabase& db) const {
   QStringList simpler;
   for (const auto& [words, count] : simpler_) {
     if (words == odDbWordsFor("IMAGE"))
-      db.messages.push_back(odDbCounted(
+      db.messages.push_back(odCounted(
           count, words + " saved as (an empty frame|empty frames): this release has no pictures"));
     else if (words != odDbWordsFor("LWPOLYLINE"))  // an old polyline is as good
-      simpler << odDbCounted(count, words);
+      simpler << odCounted(count, words);
   }
   if (!simpler.empty()) db.messages.push_back("Saved as simpler entities: " + simpler.join(", "));
   for (const OdString& message : lost_.messages()) db.messages.push_back(message);

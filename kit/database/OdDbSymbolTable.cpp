@@ -156,6 +156,16 @@ void OdDbSymbolTable::fields(OdDbFields& f) {
 }
 
 void OdDbSymbolTable::afterLoad() {
+  // A damaged table may name records of others.
+  const auto isStranger = [this](OdDbObjectId id) {
+    const auto* record = id.get<OdDbSymbolTableRecord>();
+    if (!record) return false;
+    for (int kind = 0; kind < OdDbFields::kTableCount; ++kind)
+      if (isA()->name() == QLatin1String(odDbTableKind(kind).table))
+        return record->isA()->name() != QLatin1String(odDbTableKind(kind).record);
+    return false;
+  };
+  records_.erase(std::remove_if(records_.begin(), records_.end(), isStranger), records_.end());
   for (OdDbObjectId id : records_)
     if (auto* record = id.get<OdDbSymbolTableRecord>()) indexName(*record);
 }

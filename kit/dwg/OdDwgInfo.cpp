@@ -268,7 +268,7 @@ void odReadDwgInfo(const OdDwgFile& file, OdDbDatabase& db, OdDwgFaults& faults)
     }
   };
   attempt(file.release < OdDb::kR2004 ? readOldSummary : readSummary,
-          "The drawing's properties are damaged");
+          "Title and author are damaged");
   attempt(readPreview, "The preview is damaged");
   attempt(readTemplate, "The measurement system is unknown");
 }

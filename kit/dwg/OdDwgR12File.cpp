@@ -2,10 +2,10 @@
 
 #include <utility>
 
-#include "kit/database/OdDbLosses.h"
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgR12Layouts.h"
 #include "kit/dwg/OdDwgSentinels.h"
+#include "kit/runtime/OdCounted.h"
 #include "kit/runtime/OdLimits.h"
 
 // The header comes first. It places the entities, those of the blocks, further ones that found no
@@ -131,7 +131,7 @@ void OdDwgR12File::readTable(Table table) {
     tables_[table].push_back(record);
   }
   if (lost)
-    faults_.damage(odDbCounted(
+    faults_.damage(odCounted(
         int(lost), OdString(kTableNames[table]) + " (is|are) damaged and (was|were) left out"));
 }
 

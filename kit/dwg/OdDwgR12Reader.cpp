@@ -147,7 +147,7 @@ OdDwgR12Groups Reader::read() {
   out_.text(0, "ENDSEC");
   out_.text(0, "EOF");
   if (const int lost = file_.lostEntities())
-    faults_.note(odDbCounted(lost, "entit(y|ies) (is|are) damaged and (was|were) left out"));
+    faults_.note(odCounted(lost, "entit(y|ies) (is|are) damaged and (was|were) left out"));
   for (const OdString& message : losses_.messages()) faults_.note(message);
   return std::move(out_);
 }

@@ -79,7 +79,6 @@ class Reader {
   bool isNamedColor(int type) const;
   void noteNamedColor();
   void completeTables();
-  bool holdsDrawing() const;
   void replaceModelSpace();
   void completeChains();
   void numberBlocks();
@@ -429,8 +428,9 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
                 .arg(place.handle, 0, 16)
                 .arg(object->isA()->name(), e.description()));
     if (object->foreign()) return losses_.add(kDamaged);
-    losses_.add("%n object(|s) can't be understood and (is|are) kept unread");
+    // An entity may still be seen by its picture. It is told when it isn't.
     const bool isEntity = object->isKindOf(OdDbEntity::rxClass());
+    if (!isEntity) losses_.add(kDamaged);
     readObject(place, isEntity ? OdDbProxyEntity::rxClass() : OdDbProxyObject::rxClass());
   }
 }
@@ -505,15 +505,6 @@ void Reader::completeTables() {
       table->append(id);
     }
   }
-}
-
-// Styles alone are no drawing, nor are blocks without entities.
-bool Reader::holdsDrawing() const {
-  if (db_.hadAny(OdDbLayerTableRecord::rxClass())) return true;
-  const std::vector<OdDbObjectId> all = db_.allObjects();
-  return std::any_of(all.begin(), all.end(), [](OdDbObjectId id) {
-    return id.get<OdDbEntity>() && !id.get<OdDbBlockBegin>() && !id.get<OdDbBlockEnd>();
-  });
 }
 
 // The entities of the model tell by themselves where they belong.
@@ -600,12 +591,12 @@ void Reader::read() {
     if (OdDbSymbolTable* table = db_.table(kind)) table->afterLoad();
   if (file_.release < OdDb::kR2000) readHeader();
   for (auto e = rest; e != entries.end(); ++e) readObject(e->place);
-  if (!holdsDrawing()) throw OdError(eDwgObjectImproperlyRead);
+  if (!odDbHoldsAnything(db_)) throw OdError(eDwgObjectImproperlyRead);
   for (const OdString& message : losses_.messages()) faults_.note(message);
   // In sound drawings some programs leave one behind that belongs nowhere.
   if (unlisted_ && faults_.recovering())
     faults_.note(
-        odDbCounted(unlisted_, "object(|s) (was|were) left out: the list of classes is damaged"));
+        odCounted(unlisted_, "object(|s) (was|were) left out: the list of classes is damaged"));
   for (const auto& [handle, data] : odReadDwgDataStore(file_))
     if (auto* solid = db_.getOdDbObjectId(handle).get<OdDbModelerGeometry>();
         solid && solid->body().isEmpty())

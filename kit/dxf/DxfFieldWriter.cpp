@@ -315,8 +315,12 @@ void DxfFieldWriter::putRaw(const OdDbObject::RawGroup& raw) {
   group.text = raw.value.constData();
   group.length = uint32_t(raw.value.size());
   if (!binary_) return put(raw.code, group.view());
-  if (type == DxfValue::kReal) return putReal(raw.code, group.toReal());
-  if (type != DxfValue::kBytes) return putInteger(raw.code, group.toInteger());
+  try {
+    if (type == DxfValue::kReal) return putReal(raw.code, group.toReal());
+    if (type != DxfValue::kBytes) return putInteger(raw.code, group.toInteger());
+  } catch (const OdError&) {  // a text file could hold what is no number
+    return;
+  }
   const QByteArray bytes = QByteArray::fromHex(raw.value);
   putBytes(raw.code, reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size()));
 }

@@ -26,6 +26,20 @@ static std::string_view digitsOf(std::string_view s) {
 
 std::string_view DxfGroup::word() const { return trimmed(view()); }
 
+// What a program wrote in another way than as plain digits; those end at `at`.
+static double oddNumber(std::string_view s, size_t at) {
+  if (s[at] == '#') return 0;  // "1.#INF" and "1.#QNAN"
+  // Some languages have a decimal comma, and an exponent is marked by "D" in others.
+  const char mark = s[at] == ',' ? '.' : s[at] == 'D' || s[at] == 'd' ? 'e' : s[at];
+  std::string mended(s);
+  mended[at] = mark;
+  double v = 0;
+  const char* const end = mended.data() + mended.size();
+  if (std::from_chars(mended.data(), end, v).ptr == end) return v;
+  throw OdError(odFormat("\"%.*s\" stands where a number is due", int(s.size()), s.data()),
+                eDwgObjectImproperlyRead);
+}
+
 double DxfGroup::toReal() const {
   if (kind == kReal) return real;
   if (kind == kInteger) return double(integer);
@@ -33,16 +47,7 @@ double DxfGroup::toReal() const {
   double v = 0;
   const char* const end = s.data() + s.size();
   const char* const stop = std::from_chars(s.data(), end, v).ptr;
-  if (stop != end) {
-    if (*stop == '#') return 0;  // "1.#INF" and "1.#QNAN"
-    // Some languages have a decimal comma, and an exponent is marked by "D" in others.
-    const char mark = *stop == ',' ? '.' : *stop == 'D' || *stop == 'd' ? 'e' : 0;
-    if (mark) {
-      std::string mended(s);
-      mended[size_t(stop - s.data())] = mark;
-      std::from_chars(mended.data(), mended.data() + mended.size(), v);
-    }
-  }
+  if (stop != end) v = oddNumber(s, size_t(stop - s.data()));
   return std::isfinite(v) ? v : 0;
 }
 
@@ -52,7 +57,7 @@ int64_t DxfGroup::toInteger() const {
     const std::string_view s = digitsOf(view());
     int64_t v = 0;
     const auto [end, error] = std::from_chars(s.data(), s.data() + s.size(), v);
-    if (error == std::errc() && (end == s.data() + s.size() || *end != '.')) return v;
+    if (error == std::errc() && end == s.data() + s.size()) return v;
   }
   const double r = toReal();  // "1.0" where a whole number is due
   return std::fabs(r) < 9e18 ? int64_t(r) : 0;

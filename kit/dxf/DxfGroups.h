@@ -24,7 +24,8 @@ struct DxfGroup {
     int64_t integer;
   };
 
-  // Conversions from whatever the file holds; 0 and "" for what can't be read so.
+  // Conversions from whatever the file holds; 0 and "" for what is empty. Raise
+  // eDwgObjectImproperlyRead for a text that is no number.
   double toReal() const;
   int64_t toInteger() const;
   uint64_t toHandle() const;                   // hexadecimal

@@ -6,6 +6,7 @@
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/dxf/DxfFile.h"
+#include "kit/runtime/OdCounted.h"
 
 namespace {
 
@@ -97,7 +98,9 @@ bool isStated(const DxfFieldWriter& out, const OdDbHeaderVar& row, const OdDbHea
 void dxfReadHeader(DxfFieldReader& in, const std::vector<DxfGroup>& header, bool references) {
   OdDbHeader& to = in.database()->rawHeader();
   std::vector<DxfGroup> values;
+  int damaged = 0;
   for (size_t i = 0, end; i < header.size(); i = end) {
+    damaged += !references && header[i].code == DxfGroup::kDamage;
     end = i + 1;
     while (end < header.size() && header[end].code != 9) ++end;
     const std::string_view name =
@@ -106,17 +109,24 @@ void dxfReadHeader(DxfFieldReader& in, const std::vector<DxfGroup>& header, bool
     values.assign(header.begin() + long(i) + 1, header.begin() + long(end));
     const OdDbHeaderVar* row =
         odDbFindHeaderVar(QString::fromLatin1(name.data(), int(name.size())));
-    if (row && isReference(*row) == references) {
-      values[0].code = int16_t(row->code);  // programs and releases disagree on it
-      in.start(values);
-      anyField(in, *row, to);
-    }
-    for (const auto& [old, oldField] : kOldVariables) {
-      if (old != name || references || in.since(OdDb::kR2000)) continue;
-      in.start(values);
-      oldField(in, values[0].code, to);
+    try {
+      if (row && isReference(*row) == references) {
+        values[0].code = int16_t(row->code);  // programs and releases disagree on it
+        in.start(values);
+        anyField(in, *row, to);
+      }
+      for (const auto& [old, oldField] : kOldVariables) {
+        if (old != name || references || in.since(OdDb::kR2000)) continue;
+        in.start(values);
+        oldField(in, values[0].code, to);
+      }
+    } catch (const OdError&) {
+      ++damaged;
     }
   }
+  if (damaged)
+    in.database()->messages.push_back(
+        odCounted(damaged, "setting(|s) of the drawing (is|are) damaged"));
   if (!references && !in.since(OdDb::kR13)) takeUnitsOfDrawing(header, to);
 }
 

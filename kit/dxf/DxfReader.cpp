@@ -43,6 +43,7 @@ class DxfReader {
   void readBlocks();
   void readEntities(OdDbBlockTableRecord* block);
   void readEntity(OdDbBlockTableRecord* block);
+  OdDbObjectId addEntity(const OdDbEntityPtr& entity, OdDbObjectId owner);
   void readObjects();
 
   // The object with its handle, extended data, reactors and fields; costs only itself when it is
@@ -52,6 +53,9 @@ class DxfReader {
   OdSmartPtr<Proxy> makeForeign();
   const char* namesakeClass() const;
   void readData(OdDbObject& object, OdDbObjectId owner, bool withFields = true);
+  // For those that others need: they stay, with what can be read of them.
+  template <class F>
+  void readSome(F&& part);
   void readCommon(OdDbObject& object);
   void readExtendedData(OdDbObject& object, size_t from);
   void keepRest(OdDbObject& object);
@@ -68,6 +72,7 @@ class DxfReader {
   std::string_view name_;
   std::vector<DxfGroup> groups_;
   size_t objectStart_ = 0;
+  OdDbLosses losses_;
   int lostCount_ = 0;
   size_t firstLost_ = 0;
   std::unordered_map<std::string_view, OdRxClass*> classes_;
@@ -103,9 +108,19 @@ void DxfReader::lost(const OdString& why) {
            qUtf8Printable(why));
 }
 
+template <class F>
+void DxfReader::readSome(F&& part) {
+  try {
+    part();
+  } catch (const OdError&) {
+    losses_.add("%n object(|s) lack(s|) some settings");
+  }
+}
+
 void DxfReader::tellLost() {
+  for (const OdString& message : losses_.messages()) db_.messages.push_back(message);
   if (!lostCount_) return;
-  OdString text = odDbCounted(lostCount_, "object(|s) (is|are) damaged and (was|were) left out");
+  OdString text = odCounted(lostCount_, "object(|s) (is|are) damaged and (was|were) left out");
   if (const int line = in_.lineAt(firstLost_))
     text +=
         odFormat(lostCount_ > 1 ? "; the first stands at line %d" : "; it stands at line %d", line);
@@ -118,9 +133,10 @@ void DxfReader::read() {
   db_.numberLater();
   db_.setOriginalVersion(OdDb::kR12);  // of a file without header
   fields_.setVersion(OdDb::kR12);
-  bool hasSections = false;
+  bool hasSections = false, hasStrays = false;  // objects where none can be
   while (nextObject()) {
     if (name_ == "EOF") break;
+    hasStrays = hasStrays || (name_ != "SECTION" && name_ != "ENDSEC");
     if (name_ != "SECTION") continue;
     DxfGroup section;
     objectStart_ = in_.tell();
@@ -143,12 +159,14 @@ void DxfReader::read() {
     else if (section.word() == "ACDSDATA")
       while (inSection()) dxfReadStoreRecord(db_, groups_);
     else
-      while (inSection()) {
-      }
+      while (inSection()) hasStrays = true;
   }
   if (!hasSections) throw OdError(eUnknownFileType);
-  if (name_ != "EOF" && name_ != "ENDSEC")
-    db_.messages.push_back("The file lacks its end: it may have been cut short");
+  const bool isCut = name_ != "EOF" && name_ != "ENDSEC";
+  if ((isCut || lostCount_ || hasStrays) && !odDbHoldsAnything(db_))
+    throw OdError(eDwgObjectImproperlyRead);
+  if (isCut) db_.messages.push_back("The file lacks its end: it may have been cut short");
+  if (hasStrays) losses_.add("A part of the file can't be understood and was left out");
   for (const Place& style : oldDimStyles_) readRecord(style);
   tellLost();
   dxfReadHeader(fields_, header_, true);
@@ -221,10 +239,12 @@ void DxfReader::readClasses() {
     fields_.text(1, c.dxfName);
     fields_.text(2, c.cppName);
     fields_.text(3, c.appName);
-    fields_.int32(90, c.proxyFlags);
-    fields_.int32(91, c.instances);
-    fields_.flag(280, c.wasProxy);
-    fields_.flag(281, c.isEntity);
+    readSome([&] {
+      fields_.int32(90, c.proxyFlags);
+      fields_.int32(91, c.instances);
+      fields_.flag(280, c.wasProxy);
+      fields_.flag(281, c.isEntity);
+    });
     db_.classes.push_back(c);
   }
 }
@@ -244,11 +264,15 @@ OdDbObjectId DxfReader::add(const OdDbObjectPtr& object, OdDbObjectId owner, OdD
 
 void DxfReader::readExtendedData(OdDbObject& object, size_t from) {
   OdResBufPtr chain, last;
-  for (size_t i = from; i < groups_.size();) {
-    const OdResBufPtr item = fields_.value(i, groups_.size());
-    // Data before the first application's name belong to nobody.
-    if (!item || (!chain && item->restype() != 1001)) continue;
-    last = last ? last->setNext(item) : chain = item;
+  try {
+    for (size_t i = from; i < groups_.size();) {
+      const OdResBufPtr item = fields_.value(i, groups_.size());
+      // Data before the first application's name belong to nobody.
+      if (!item || (!chain && item->restype() != 1001)) continue;
+      last = last ? last->setNext(item) : chain = item;
+    }
+  } catch (const OdError&) {
+    return losses_.add("%n object(|s) (has|have) damaged properties");
   }
   if (chain) object.setXData(chain);
 }
@@ -375,7 +399,13 @@ OdDbObjectPtr DxfReader::makeObject() {
     at->second =
         name.endsWith("BLOCKREFERENCE") ? OdDbDrawingView::rxClass() : odDbClassOfDxfName(name);
   }
-  if (!at->second) return nullptr;
+  if (!at->second) {
+    const auto isGraphic = [](char c) { return c > ' ' && c <= '~'; };
+    if (name_.empty() || !isalpha(uint8_t(name_[0])) ||
+        !std::all_of(name_.begin(), name_.end(), isGraphic))
+      throw OdError("No object can have such a name", eDwgObjectImproperlyRead);
+    return nullptr;
+  }
   OdDbObjectPtr object = at->second->create();
   if (name_ == "ACAD_PROXY_ENTITY") OdDbProxyEntity::cast(object)->foreign()->isProxy = true;
   if (name_ == "ACAD_PROXY_OBJECT") OdDbProxyObject::cast(object)->foreign()->isProxy = true;
@@ -421,7 +451,7 @@ void DxfReader::readTable() {
     const OdDbHandle handle = db_.getOdDbObjectId(handleOf()).isValid() ? 0 : handleOf();
     table = db_.createTable(*row, handle);
   }
-  readData(*table, {}, false);
+  readSome([&] { readData(*table, {}, false); });
 
   // Records may name later ones, so all of them exist under their handles before the first is read.
   std::vector<Place> places;
@@ -469,11 +499,8 @@ void DxfReader::readTable() {
 void DxfReader::readRecord(const Place& place) {
   in_.seek(place.at);
   inSection();
-  try {
-    readData(*place.id.stub()->object, place.id.stub()->object->ownerId());
-  } catch (const OdError& e) {
-    lost(e.description());
-  }
+  OdDbObject& record = *place.id.stub()->object;
+  readSome([&] { readData(record, record.ownerId()); });
 }
 
 // --- blocks and entities
@@ -495,16 +522,18 @@ void DxfReader::readBlocks() {
     }
     auto* block = db_.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
     if (block->endId && !isSpace && !block->isLayout() && !block->entities().empty()) {
-      db_.messages.push_back(
-          QStringLiteral("Block \"%1\" stands twice in the file; the first one holds").arg(name));
+      losses_.add("%n block(|s) stand(s|) twice in the file: the first one holds",
+                  '"' + name + '"');
       while (inSection() && name_ != "ENDBLK") {
       }
       continue;
     }
     OdSmartPtr<OdDbBlockBegin> begin = odNew<OdDbBlockBegin>();
     block->beginId = add(begin, block->objectId(), handleOf());
-    readData(*begin, block->objectId(), false);
-    block->blockSectionFields(fields_);
+    readSome([&] {
+      readData(*begin, block->objectId(), false);
+      block->blockSectionFields(fields_);
+    });
     readEntities(block);
   }
 }
@@ -516,8 +545,7 @@ void DxfReader::readEntities(OdDbBlockTableRecord* block) {
     if (name_ == "ENDBLK" && block) {
       OdSmartPtr<OdDbBlockEnd> end = odNew<OdDbBlockEnd>();
       block->endId = add(end, block->objectId(), handleOf());
-      readData(*end, block->objectId());
-      return;
+      return readSome([&] { readData(*end, block->objectId()); });
     }
     if (name_ == "BLOCK" && block) return unread();  // this one lacks its end
     try {
@@ -528,20 +556,29 @@ void DxfReader::readEntities(OdDbBlockTableRecord* block) {
   }
 }
 
+OdDbObjectId DxfReader::addEntity(const OdDbEntityPtr& entity, OdDbObjectId owner) {
+  const OdDbObjectId id = add(entity, owner, handleOf());
+  try {
+    readData(*entity, owner);
+  } catch (...) {
+    entity->erase();
+    throw;
+  }
+  return id;
+}
+
 void DxfReader::readEntity(OdDbBlockTableRecord* block) {
   const bool isPart = name_ == "VERTEX" || name_ == "ATTRIB" || name_ == "SEQEND";
   if (!isPart) parent_ = nullptr;
   OdDbEntityPtr entity = OdDbEntity::cast(makeObject());
   if (!entity) entity = makeForeign<OdDbProxyEntity>();
   if (!entity) {
-    db_.messages.push_back(QStringLiteral("%1 is unknown and was left out")
-                               .arg(QLatin1String(name_.data(), int(name_.size()))));
-    return;
+    return losses_.add("%n entit(y|ies) of unknown kind (was|were) left out",
+                       QString::fromLatin1(name_.data(), int(name_.size())));
   }
   if (isPart) {
     if (!parent_) return;
-    const OdDbObjectId id = add(entity, parent_->objectId(), handleOf());
-    readData(*entity, parent_->objectId());
+    const OdDbObjectId id = addEntity(entity, parent_->objectId());
     OdDbSubObjects* parts = parent_->subObjects();
     if (name_ != "SEQEND") {
       parts->ids.push_back(id);
@@ -570,14 +607,7 @@ void DxfReader::readEntity(OdDbBlockTableRecord* block) {
       block = space.get<OdDbBlockTableRecord>();
     }
   }
-  const OdDbObjectId id = add(entity, block->objectId(), handleOf());
-  try {
-    readData(*entity, block->objectId());
-  } catch (...) {
-    entity->erase();
-    throw;
-  }
-  block->append(id);
+  block->append(addEntity(entity, block->objectId()));
   parent_ = entity->subObjects() ? entity : OdDbEntityPtr();
 }
 

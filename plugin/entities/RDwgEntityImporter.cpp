@@ -21,8 +21,13 @@ RDwgEntityImporters::~RDwgEntityImporters() {
 }
 
 void rdwgDrop(RDwgImporter& importer, const OdDbEntity& entity) {
-  if (entity.isKindOf(OdDbProxyEntity::rxClass()))
+  if (const auto* unknown = dynamic_cast<const OdDbProxyEntity*>(&entity)) {
+    // What the drawing couldn't read of its own classes isn't another program's.
+    const OdRxClass* own = OdRxClass::find(unknown->originalClassName());
+    if (own && !own->dxfName.isEmpty())
+      return importer.noteDropped("%n damaged " + odDbWordsFor(own->dxfName) + " NOT imported");
     return importer.noteDropped(kOdDbWithoutPicture, rdwgKindOf(entity));
+  }
   importer.noteDropped("%n " + odDbWordsFor(rdwgKindOf(entity)) + " NOT imported");
 }
 

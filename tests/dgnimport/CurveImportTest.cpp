@@ -80,7 +80,7 @@ TEST_F(CurveImport, WhatNoDesignCanHoldIsToldAndLeftOut) {
   ASSERT_THAT(kinds(), testing::ElementsAre("Arc"));
   EXPECT_EQ(all<OdDbArc>().at(0)->center().x, 4);
   EXPECT_THAT(drawing->messages,
-              testing::ElementsAre(OdString("arc NOT imported: it lies outside of any design")));
+              testing::ElementsAre(OdString("1 arc outside of any design NOT imported")));
 }
 
 TEST_F(CurveImport, ShortAndStraightLineStringsKeepTheirPointsAndThickness) {

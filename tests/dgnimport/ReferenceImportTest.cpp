@@ -703,7 +703,7 @@ TEST_F(ReferenceImport, AttachedDrawingsArriveWithTheirModelOrASheet) {
     attach("C:\\work\\plan.dwg", 0)->setModelName(name);
   attach("damaged.DXF", 0);
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  EXPECT_THAT(messages(), ElementsAre(testing::HasSubstr("\"damaged.DXF\" shows was lost")));
+  EXPECT_THAT(messages(), ElementsAre(testing::HasSubstr("\"damaged.DXF\" shows can't be read")));
   const auto references = all<OdDbBlockReference>();
   ASSERT_EQ(references.size(), 4u);
   EXPECT_EQ(references[0]->blockTableRecord(), references[1]->blockTableRecord());

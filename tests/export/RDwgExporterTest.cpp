@@ -390,8 +390,11 @@ TEST_F(Exporter, LeadersKeepTheirArrowHeads) {
   add<RLeaderEntity>(leader);
   leader.setDimLeaderBlockId(addObject<RBlock>("_Dot", RVector())->getId());
   add<RLeaderEntity>(leader);
-  for (const char* name : {"out.dxf", "out.dwg"}) {
-    ASSERT_TRUE(save(name));
+  addObject<RBlock>("_ArchTick", RVector());
+  document.setVariable("$DIMBLK", "_ArchTick");
+  for (const auto& [name, release] :
+       {std::pair("out.dxf", "R32"), {"out.dwg", "R32"}, {"out.dxf", "R14"}, {"out.dwg", "R14"}}) {
+    ASSERT_TRUE(save(name, release));
     const auto back = reopened();
     const auto leaders = all<RLeaderEntity>(*back);
     ASSERT_EQ(leaders.size(), 2);
@@ -459,7 +462,13 @@ TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
   layer->setLineweight(RLineweight::Weight070);
   layer->setPlottable(false);
   layer->setColor(RColor(1, 2, 3));
-  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(250, 255, 255));
+  const auto line = add<RLineEntity>(RLineData({0, 0}, {1, 1}));
+  line->setColor(RColor(250, 255, 255));
+  line->setLineweight(RLineweight::Weight035);
+  RTextData text(&document);
+  text.setText("one\\Ptwo");
+  text.setLineSpacingFactor(0.8);
+  add<RTextEntity>(text);
   document.setKnownVariable(KV::DIMDSEP, int(','));
   for (const char* filter : {"R14 [LT98/LT97] DWG", "R14 [LT98/LT97] DXF", "R15 [2000/LT2000] DWG",
                              "R15 [2000/LT2000] DXF"}) {
@@ -467,6 +476,8 @@ TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
     ASSERT_TRUE(save(QString("old.") + QString(filter).right(3).toLower(), filter));
     const auto back = reopened();
     EXPECT_EQ(all<RLineEntity>(*back).at(0)->getColor(), RColor(250, 255, 255));
+    EXPECT_EQ(all<RLineEntity>(*back).at(0)->getLineweight(), RLineweight::Weight035);
+    EXPECT_EQ(all<RTextEntity>(*back).at(0)->getData().getLineSpacingFactor(), 0.8);
     EXPECT_EQ(back->getKnownVariable(KV::DIMDSEP), QVariant(','));
     const auto kept = back->queryLayer(name);
     ASSERT_TRUE(kept);
@@ -731,9 +742,20 @@ TEST_F(Exporter, LinesWithoutEndReachPastAnOldDrawing) {
   EXPECT_GT(ray.c2.y, 40);
 }
 
+TEST_F(Exporter, UserHearsHowManyEntitiesAreLostAndWhy) {
+  const auto block = addObject<RBlock>("Gone", RVector());
+  block->setUndone(true);
+  for (double x : {1, 2}) add<RLineEntity>(RLineData({0, 0}, {x, 1}), block->getId());
+  add<RSplineEntity>(RSplineData());
+  ASSERT_TRUE(save());
+  EXPECT_TRUE(warnings.texts.contains("2 entities NOT saved: their block is missing"));
+  EXPECT_TRUE(warnings.texts.contains("1 entity NOT saved: it has no valid geometry"));
+}
+
 TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
-  add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))
-      ->setCustomProperty("KELMO", "note", QString(400, 'x'));
+  const QString longNote(400, 'x');
+  add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))->setCustomProperty("KELMO", "note", longNote);
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setCustomProperty("KELMO", "note", longNote);
   ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
   EXPECT_EQ(warnings.texts.filter("simpler entities: 1 construction line").size(), 1);
   ASSERT_TRUE(save("out.dwg", "R32 [2018] DWG"));

@@ -267,10 +267,9 @@ void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElemen
                   e.openLevelIn(dgContextFromTraits(draw.subEntityTraits())),
                   draw.subEntityTraits());
   drawLines(linesOf(pattern, unit), area, draw.geometry());
-} catch (const OdError& error) {
+} catch (const OdError&) {
   if (e.database())
-    e.database()->getHostAppServices().warning("An area is shown without its pattern: " +
-                                               error.description());
+    e.database()->getHostAppServices().warning("An area is shown without its pattern");
 }
 
 }  // namespace

@@ -151,8 +151,8 @@ std::shared_ptr<const OdBigFont> OdDgHostAppServices::getBigFont(const OdString&
     file.open(QIODevice::ReadOnly);
     const QByteArray bytes = file.readAll();
     known->second = std::make_shared<OdBigFont>(OdByteReader(bytes), codePage);
-  } catch (const OdError& error) {
-    warning("The font \"" + path + "\" can't be read: " + error.description());
+  } catch (const OdError&) {
+    warning("The font \"" + path + "\" can't be read");
   }
   return known->second;
 }

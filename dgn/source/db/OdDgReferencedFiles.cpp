@@ -34,7 +34,8 @@ OdDgDatabasePtr OdDgReferencedFiles::open(const OdString& given) {
     database->referencedFiles_.shared_ = files;
     database->readFile(path);
   } catch (const OdError& e) {
-    services.warning(odFormat("%s can't be read: %s", qUtf8Printable(path), e.what()));
+    qWarning("OdDgReferencedFiles: %s: %s", qUtf8Printable(path), e.what());
+    services.warning('"' + path + "\" can't be read");
     database = nullptr;
   }
   return files->byPath[path] = database;

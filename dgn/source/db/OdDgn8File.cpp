@@ -11,6 +11,7 @@
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
+#include "kit/runtime/OdRxSystemServices.h"
 
 namespace {
 
@@ -92,7 +93,8 @@ void OdDgn8FileController::runPostLoadActions() {
     try {
       action();
     } catch (const OdError& e) {
-      warning_("An element can't be completed: " + e.description());
+      odTrace("OdDgn8FileController: " + e.description());
+      warning_("An element is incomplete");
     }
   }
 }
@@ -137,8 +139,8 @@ void OdDgn8FileController::loadSummaries(OdDgFile& file) {
     if (!stream) return;
     try {
       set.read(OdByteReader(parts_.propertySets[set.kStreamName] = stream->data()));
-    } catch (const OdError& e) {
-      warning_("The summary of the design is damaged: " + e.description());
+    } catch (const OdError&) {
+      warning_("Title and author are damaged");
     }
   };
   read(database_.getSummaryInformation());
@@ -154,8 +156,8 @@ void OdDgn8FileController::loadModels(OdDgFile& file) {
       table.readIndex(OdByteReader(take(*index, kIndex)), models);
       isWhole = !models.empty();
     }
-  } catch (const OdError& e) {
-    warning_("The model index is damaged: " + e.description());
+  } catch (const OdError&) {
+    warning_("The list of models is damaged");
   }
   const OdDgBlockPtr all = file.getBlock(kModels);
   std::map<uint32_t, OdDgBlockPtr> numbered;
@@ -172,7 +174,7 @@ void OdDgn8FileController::loadModels(OdDgFile& file) {
     if (const auto block = numbered.extract(model->getEntryId()))
       loadModel(block.mapped(), *model);
     else
-      warning_("Model " + model->getName() + " is missing");
+      warning_("The model \"" + model->getName() + "\" is missing");
     highest = std::max(highest, model->getEntryId());
   }
 
@@ -200,8 +202,8 @@ void OdDgn8FileController::loadModel(const OdDgBlockPtr& block, OdDgModel& model
   try {
     if (block->getChunk(kModelHeader))
       model.readHeaderChunk(take(*block, kModelHeader), &database_);
-  } catch (const OdError& e) {
-    warning_("The settings of model " + model.getName() + " are damaged: " + e.description());
+  } catch (const OdError&) {
+    warning_("The settings of the model \"" + model.getName() + "\" are damaged");
   }
   database_.getModelTable()->addLoaded(&model);
   for (const char* list : {kGraphic, kControl})

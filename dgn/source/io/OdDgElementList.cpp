@@ -75,9 +75,9 @@ OdDgElementPtr readElement(const CDGDispHeader& header, OdByteReader record, OdD
   try {
     return make(other);
   } catch (const OdError& e) {
-    warn(warning, odFormat("Element %llX is kept as %s: ", ull(header.elementId),
-                           qPrintable(element->isA()->name())) +
-                      e.description());
+    qWarning("OdDgElementBlock: Element %llX is kept as %s: %s", ull(header.elementId),
+             qPrintable(element->isA()->name()), e.what());
+    warn(warning, "A damaged element lacks some settings");
     return element;
   }
 }
@@ -147,7 +147,7 @@ void OdDgXAttributeChunk::loadXAttributeSets(const OdDgWarning& warning) {
       set.fields(f);
       sets_[set.ownerId] = std::move(set);
     } catch (const OdError&) {
-      warn(warning, odFormat("The XAttributes of element %llX are damaged", ull(set.ownerId)));
+      warn(warning, "An element has damaged properties");
       f.in().seek(start + 24 + f.in().slice(start + 4, 4).u32());  // where the next set begins
     }
     f.u32(end);
@@ -186,8 +186,8 @@ void OdDgElementChunk::loadElements(OdDgDatabase& database, OdDgElementId owner,
                                     std::vector<OdDgElementPtr>& top, const OdDgWarning& warning) {
   const std::vector<OdByteReader> records = this->records();
   if (records.size() < numElementRecords())
-    warn(warning, odFormat("%u element records can't be found",
-                           unsigned(numElementRecords() - records.size())));
+    warn(warning,
+         odFormat("%u elements can't be found", unsigned(numElementRecords() - records.size())));
 
   struct Open {
     OdDgElementPtr element;  // null: its components go with it
@@ -219,9 +219,9 @@ void OdDgElementChunk::loadElements(OdDgDatabase& database, OdDgElementId owner,
       }
     } catch (const OdError& e) {
       element = nullptr;
-      warn(warning, odFormat("Element %llX of type %d is left out: ", ull(header.elementId),
-                             int(header.type)) +
-                        e.description());
+      qWarning("OdDgElementBlock: Element %llX of type %d is left out: %s", ull(header.elementId),
+               int(header.type), e.what());
+      warn(warning, "A damaged element is left out");
     }
 
     if (element) {
@@ -236,12 +236,9 @@ void OdDgElementChunk::loadElements(OdDgDatabase& database, OdDgElementId owner,
       continue;
     const uint64_t components = records[i].slice(header.headerEnd(), 4).u32();
     const size_t limit = open.empty() ? records.size() : open.back().end;
-    if (components > limit - i - 1)
-      warn(warning, odFormat("Element %llX announces more components than there are",
-                             ull(header.elementId)));
+    if (components > limit - i - 1) warn(warning, "An element lacks some of its parts");
     if (int(open.size()) >= OdDgLimits::kElementDepth && element) {
-      warn(warning, odFormat("Element %llX loses its components: they are nested too deeply",
-                             ull(header.elementId)));
+      warn(warning, "An element is left out: it lies within too many others");
       element = nullptr;
     }
     open.push_back({element, size_t(std::min<uint64_t>(limit, i + 1 + components))});

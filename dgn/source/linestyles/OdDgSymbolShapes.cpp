@@ -44,9 +44,8 @@ OdDgElementId OdDgPointSymbolResource::getSymbolElementId(OdDgDatabase& database
       OdSmartPtr<OdDgn7IOModule>(module)->convertV7ElementData(*cell, OdByteReader(symbolData_));
     else
       loadSymbolCellFromElementData(*cell, OdByteReader(symbolData_));
-  } catch (const OdError& e) {
-    database.getHostAppServices().warning("A symbol of a line style is damaged: " +
-                                          e.description());
+  } catch (const OdError&) {
+    database.getHostAppServices().warning("A symbol of a line style is damaged");
   }
   return id;
 }

@@ -190,7 +190,7 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        },
        1500,
        3,
-       "model index"},
+       "list of models"},
       {"model header",
        {},
        [&](OdDgOle2Storage& root) {
@@ -218,7 +218,7 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        },
        1500,
        2,
-       "Element"},
+       "A damaged element is left out"},
       {"size of a record",
        {},
        [&](OdDgOle2Storage& root) {
@@ -228,7 +228,7 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        },
        1500,
        1,
-       "2 element records"},
+       "2 elements"},
       {"an XAttribute",
        {},
        [&](OdDgOle2Storage& root) {  // claims more bytes than its set has
@@ -237,7 +237,7 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        },
        1500,
        3,
-       "XAttributes of element",
+       "damaged properties",
        2},
       {"a record that nothing needs",  // and which is saved as it is
        {},
@@ -424,7 +424,8 @@ TEST_F(DesignFile, WithoutIndexEveryModelStorageIsAModel) {
   Bytes file = good;
   file[entryOf(file, "Dgn-Md")] = 'x';
   load(*openCompoundFile(file));
-  EXPECT_EQ(warnings, (QStringList{"Model Model is missing", "Model Annex is missing"}));
+  EXPECT_EQ(warnings,
+            (QStringList{"The model \"Model\" is missing", "The model \"Annex\" is missing"}));
 }
 
 // The annex's three lines all claim the handle of the first, and there are hardly any left.

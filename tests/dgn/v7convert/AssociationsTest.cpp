@@ -134,11 +134,7 @@ TEST_F(V7Associations, LieOnTheirElements) {
   text.setAssocId(kText);
   open(*design);
 
-  EXPECT_THAT(services.warnings,
-              testing::UnorderedElementsAre(
-                  "multilines (A point hangs on an element that isn't there) NOT imported: 2",
-                  "multilines (A point hangs on elements that don't cross) NOT imported: 1",
-                  "multilines (A point hangs on itself) NOT imported: 1"));
+  EXPECT_THAT(services.warnings, testing::ElementsAre("4 damaged multilines NOT imported"));
   EXPECT_DOUBLE_EQ(all<OdDgArc>(*model).at(1)->getSweepAngle(), k2Pi);
   const auto found = all<OdDgMultiline>(*model);
   ASSERT_EQ(found.size(), std::size(cases));

@@ -241,7 +241,7 @@ TEST_P(V7Elements, TagsFindTheirElements) {
   tag(100, 1, kText).setStringValue("wide");  // for a whole number
   open(*design);
 
-  EXPECT_EQ(services.warnings.size(), 5) << services.warnings.join("\n").toStdString();
+  EXPECT_EQ(services.warnings.size(), 4) << services.warnings.join("\n").toStdString();
   const auto tags = all<OdDgTagElement>(*model);
   ASSERT_EQ(tags.size(), 3u);
   EXPECT_EQ(tags[0]->getOrigin(), at(1, 2, 3));

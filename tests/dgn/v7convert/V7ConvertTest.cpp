@@ -294,7 +294,7 @@ TEST_F(V7Convert, WhatIsDamagedCostsOnlyItself) {
   ASSERT_TRUE(QFile::resize(folder.filePath("design.dgn"),
                             qint64(I_dgLibraryImpl::countListLength(*design)) - 8));
   open(folder.filePath("design.dgn"));
-  EXPECT_THAT(services.warnings, testing::Contains("damaged lines NOT imported: 1"));
+  EXPECT_THAT(services.warnings, testing::Contains("1 damaged line NOT imported"));
 }
 
 // As line styles keep their symbols.

@@ -80,6 +80,15 @@ TEST_F(Database, TableNamesIgnoreCaseAndCollide) {
   EXPECT_NE(first->getName(), second->getName());
 }
 
+// As the table of a damaged drawing may have it.
+TEST_F(Database, ATableHoldsNoRecordOfAnother) {
+  const OdDbObjectId layer = db->recordNamed(OdDbFields::kLayers, "*Model_Space0");
+  OdDbSymbolTable* blocks = db->table(OdDbFields::kBlocks);
+  blocks->append(layer);
+  blocks->afterLoad();
+  EXPECT_TRUE(db->recordNamed(OdDbFields::kBlocks, "*Model_Space0").get<OdDbBlockTableRecord>());
+}
+
 TEST_F(Database, HeaderRefusesWhatIsOutOfRange) {
   db->set(&OdDbHeader::LTSCALE, 2.5);
   EXPECT_EQ(db->header().LTSCALE, 2.5);

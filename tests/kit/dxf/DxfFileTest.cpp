@@ -1,5 +1,6 @@
 #include "kit/dxf/DxfFile.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <QFile>
@@ -94,6 +95,39 @@ TEST_F(DxfFile, GoesOnBehindLinesThatAreNoGroups) {
   EXPECT_EQ(db->messages,
             std::vector<OdString>{"1 object is damaged and was left out; it stands at line 5"});
   EXPECT_THROW(read("0\nhello\nworld\n"), OdError);
+}
+
+// A zero in place of the number would move or shrink the entity.
+TEST_F(DxfFile, AnUnreadableNumberCostsItsEntity) {
+  const QByteArray text =
+      "0|SECTION|2|HEADER|9|$LTSCALE|40|?|0|ENDSEC|"
+      "0|SECTION|2|TABLES|0|TABLE|2|LAYER|0|LAYER|2|Walls|62|?|0|ENDTAB|0|ENDSEC|"
+      "0|SECTION|2|BLOCKS|0|BLOCK|2|B|10|?|0|LINE|11|1|0|ENDBLK|0|ENDSEC|0|SECTION|2|ENTITIES|"
+      "0|CIRCLE|10|1|20|2|40|?|0|LWPOLYLINE|90|2|10|1|20|1|10|?|20|1|"
+      "0|LINE|10|1|1001|A|1070|?|0|ENDSEC|0|EOF|";
+  for (const auto& [number, entities] : {std::pair("abc", 1),
+                                         {"1x5", 1},
+                                         {"-", 1},
+                                         {"7", 3},
+                                         {"7.0", 3},
+                                         {" +7e0 ", 3},
+                                         {"", 3},
+                                         {"1.#QNAN", 3}}) {
+    SCOPED_TRACE(number);
+    const auto db = readLines(QByteArray(text).replace("?", number));
+    EXPECT_EQ(modelSpace(*db).size(), size_t(entities));
+    EXPECT_TRUE(db->table(OdDbFields::kLayers)->has("Walls"));
+    const auto* block = db->table(OdDbFields::kBlocks)->getAt("B").get<OdDbBlockTableRecord>();
+    EXPECT_EQ(block->entities().size(), 1u);
+    if (entities == 3)
+      EXPECT_EQ(db->messages, std::vector<OdString>());
+    else
+      EXPECT_THAT(db->messages,
+                  testing::UnorderedElementsAre(
+                      "1 setting of the drawing is damaged", "1 object has damaged properties",
+                      "2 objects lack some settings",
+                      "2 objects are damaged and were left out; the first stands at line 51"));
+  }
 }
 
 TEST_F(DxfFile, TakesTheSameCircleAsOtherProgramsWriteIt) {
@@ -221,6 +255,15 @@ TEST_F(DxfFile, TextsAreReadInTheCodePageThatTheyAreWrittenIn) {
         "|0|ENDSEC|0|SECTION|2|ENTITIES|0|LINE|8|" + c.bytes + "|0|ENDSEC|0|EOF|");
     EXPECT_EQ(modelSpace(*db).at(0)->layer(), QString::fromUtf8(c.text));
   }
+}
+
+// An empty drawing is sound; one of which only the frame is left isn't.
+TEST_F(DxfFile, RuinsAreNoEmptyDrawing) {
+  const QByteArray start = "0|SECTION|2|HEADER|9|$LTSCALE|40|2|0|ENDSEC|0|SECTION|2|ENTITIES|";
+  EXPECT_TRUE(readLines(start + "0|ENDSEC|0|EOF|")->messages.empty());
+  for (const char* end : {"", "0|LINE|10|1", "0|LINE|10|x|0|ENDSEC|0|EOF|", "0|75|0|ENDSEC|0|EOF|",
+                          "0|ENDSEC|0|SECTION|2|ENTITEIS|0|LINE|10|1|0|ENDSEC|0|EOF|"})
+    EXPECT_THROW(readLines(start + end), OdError) << end;
 }
 
 TEST_F(DxfFile, HalfAnObjectAtACutEndIsLeftOut) {

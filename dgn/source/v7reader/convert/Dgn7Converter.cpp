@@ -6,6 +6,7 @@
 #include "dgn/source/v7reader/convert/Converters.h"
 #include "dgn/source/v7reader/isff/IsffRecords.h"
 #include "dgn/source/v7reader/records/CIsffSettings.h"
+#include "kit/runtime/OdCounted.h"
 
 namespace {
 
@@ -148,7 +149,7 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
 }
 
 void Dgn7Converter::finish() {
-  for (const auto& step : std::exchange(later_, {})) guard("links between elements", step);
-  for (const auto& [name, count] : leftOut_) warning(name + odFormat(" NOT imported: %d", count));
+  for (const auto& step : std::exchange(later_, {})) guard("link(|s) between elements", step);
+  for (const auto& [name, count] : leftOut_) warning(odCounted(count, name + " NOT imported"));
   leftOut_.clear();
 }

@@ -14,6 +14,7 @@
 
 #include "dgn/source/elements/OdDgTwoForms.h"
 #include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
+#include "kit/runtime/OdRxSystemServices.h"
 
 class OdDgModel;
 struct AssocPointData;
@@ -46,7 +47,8 @@ class Dgn7Converter {
       step();
       return true;
     } catch (const OdError& e) {
-      ++leftOut_[what + (" (" + e.description() + ")")];
+      odTrace(what + (": " + e.description()));
+      ++leftOut_[OdString("damaged ") + what];
       return false;
     }
   }
@@ -86,6 +88,6 @@ class Dgn7Converter {
   bool is3d_ = false;
   std::unordered_map<const CRecHeader*, OdDgElementId> elements_;
   std::map<uint32_t, LineStyle> lineStyles_;
-  std::map<OdString, int> leftOut_;  // by what they are
+  std::map<OdString, int> leftOut_;  // by what they are called
   std::vector<std::function<void()>> later_;
 };

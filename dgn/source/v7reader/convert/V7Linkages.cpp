@@ -174,7 +174,7 @@ static OdDgAttributeLinkagePtr convertLinkage(Dgn7Converter& converter, CBaseAtt
 
 void applyV7Linkages(Dgn7Converter& converter, CDispHeader& record, OdDgElement& element) {
   for (const auto& attrib : record.getAttributes())
-    converter.guard("links of elements to other data", [&] {
+    converter.guard("link(|s) of elements to other data", [&] {
       if (const auto linkage = convertLinkage(converter, *attrib, element))
         element.addLinkage(linkage);
     });

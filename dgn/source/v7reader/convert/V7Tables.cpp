@@ -186,7 +186,7 @@ void convertV7LineStyleNames(Dgn7Converter& converter) {
     for (int i = 0; names && i < names->getStyleCount(); ++i) {
       const CustLineStyleEntry& entry = names->getStyle(i);
       if (entry.name.isEmpty()) continue;
-      converter.guard("line styles", [&] {
+      converter.guard("line style(|s)", [&] {
         auto style = table->getAt(entry.name).open<OdDgLineStyleTableRecord>();
         if (!style) {
           style = OdDgLineStyleTableRecord::createObject();

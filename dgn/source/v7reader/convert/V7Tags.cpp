@@ -65,7 +65,7 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
 void convertV7TagSets(Dgn7Converter& converter) {
   for (const auto& record : *converter.design())
     if (const auto* const set = dynamic_cast<const CIsffTagSet*>(record.get()))
-      converter.guard("tag sets", [&] { convertTagSet(converter, *set); });
+      converter.guard("tag set(|s)", [&] { convertTagSet(converter, *set); });
   // A tag may name one of several equal sets, and a definition of another.
   for (auto& [id, set] : converter.tagSets)
     for (const auto& [otherId, other] : converter.tagSets)
@@ -112,7 +112,7 @@ OdDgElementPtr convertV7Tag(Dgn7Converter& c, const CIsffTag& r) {
 
   const AssocPointData& place = r.getOriginAssociation();
   const bool isPlaced =
-      c.guard("places of tags", [&] { tag->setOrigin(resolveV7Point(c, place)); });
+      c.guard("place(|s) of tags", [&] { tag->setOrigin(resolveV7Point(c, place)); });
   tag->setInvisibleOverridable(!r.isVisible() || !isPlaced);
   tag->setOffset(r.getOrigin().asVector());
   tag->setUseOffsetFlag(true);

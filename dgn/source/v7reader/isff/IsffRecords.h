@@ -5,7 +5,7 @@
 
 // An empty record that is in no file yet; see CIsffRecordsList::Create.
 std::unique_ptr<CRecHeader> makeIsffRecord(int type, int level);
-const char* isffNameOf(int type);  // what its elements are called, such as "lines"
+const char* isffNameOf(int type);  // what its elements are called, for odCounted
 
 // Appends the elements that follow in the stream to the list: up to a position, so many of them
 // (those inside components count), or as long as their header words belong; else up to the end of
