@@ -729,6 +729,15 @@ TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
   EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 2);
 }
 
+TEST_F(Exporter, ChineseTextsAreWholeInTheOldestRelease) {
+  RTextData text(&document);
+  text.setText("平面图");
+  text.setTextHeight(1);
+  add<RTextEntity>(text);
+  ASSERT_TRUE(save("old.dxf", "R9 DXF"));
+  EXPECT_EQ(all<RTextEntity>(*reopened()).at(0)->getData().getText(), "平面图");
+}
+
 TEST_F(Exporter, LinesWithoutEndReachPastAnOldDrawing) {
   add<RLineEntity>(RLineData({100, 0}, {130, 40}));
   add<RXLineEntity>(RXLineData({0, 10}, {1, 0}));
