@@ -76,6 +76,7 @@ OdDbEntityPtr RDwgExporter::exportViewportEntity(OdDbBlockTableRecord& block,
   viewport->setCustomScale(data.scale);
   viewport->setViewCenter(RDwgServices::toOdGePoint2d(data.viewCenter));
   viewport->setViewTarget(RDwgServices::toOdGePoint3d(data.viewTarget));
+  viewport->setOn(!data.isHidden());
   // 0 is a viewport that isn't shown, 1 the sheet's own.
   if (!given) viewport->setNumber(2 + viewportCounts_[entity.getBlockId()]++);
   return viewport;

@@ -729,6 +729,31 @@ TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
   EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 2);
 }
 
+TEST_F(Exporter, HiddenViewportsStayHiddenInEveryRelease) {
+  const RObject::Id sheet = addSheet("*Paper_Space", RLayout(&document, "Plan"));
+  RViewportData viewport(&document);
+  viewport.width = 30;
+  viewport.height = 20;
+  viewport.scale = 0.5;
+  for (const bool isHidden : {true, false}) {
+    viewport.setHidden(isHidden);
+    add<RViewportEntity>(viewport, sheet);
+  }
+  for (const char* filter :
+       {"R12 [LT2] DXF", "R11/R12 DWG", "R13 DXF", "R13 DWG", "R14 [LT98/LT97] DXF",
+        "R14 [LT98/LT97] DWG", "R15 [2000/LT2000] DXF", "R15 [2000/LT2000] DWG", kDxf2018}) {
+    SCOPED_TRACE(filter);
+    ASSERT_TRUE(save(QString(filter).contains("DWG") ? "out.dwg" : "out.dxf", filter));
+    const auto back = reopened();
+    const auto viewports = all<RViewportEntity>(*back, "*Paper_Space");
+    ASSERT_EQ(viewports.size(), 2);
+    EXPECT_TRUE(viewports[0]->getData().isHidden());
+    EXPECT_FALSE(viewports[1]->getData().isHidden());
+    EXPECT_EQ(viewports[0]->getData().width, 30);
+    EXPECT_NEAR(viewports[0]->getData().scale, 0.5, 1e-12);
+  }
+}
+
 TEST_F(Exporter, ChineseTextsAreWholeInTheOldestRelease) {
   RTextData text(&document);
   text.setText("平面图");
