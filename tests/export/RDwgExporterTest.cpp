@@ -469,14 +469,19 @@ TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
   text.setText("one\\Ptwo");
   text.setLineSpacingFactor(0.8);
   add<RTextEntity>(text);
+  const auto outline = add<RPolylineEntity>(RPolylineData(RPolyline({{0, 0}, {1, 1}, {2, 0}})));
+  outline->setColor(RColor(250, 255, 255));
+  outline->setLineweight(RLineweight::Weight035);
   document.setKnownVariable(KV::DIMDSEP, int(','));
-  for (const char* filter : {"R14 [LT98/LT97] DWG", "R14 [LT98/LT97] DXF", "R15 [2000/LT2000] DWG",
-                             "R15 [2000/LT2000] DXF"}) {
+  for (const char* filter : {"R13 DWG", "R13 DXF", "R14 [LT98/LT97] DWG", "R14 [LT98/LT97] DXF",
+                             "R15 [2000/LT2000] DWG", "R15 [2000/LT2000] DXF"}) {
     SCOPED_TRACE(filter);
     ASSERT_TRUE(save(QString("old.") + QString(filter).right(3).toLower(), filter));
     const auto back = reopened();
     EXPECT_EQ(all<RLineEntity>(*back).at(0)->getColor(), RColor(250, 255, 255));
     EXPECT_EQ(all<RLineEntity>(*back).at(0)->getLineweight(), RLineweight::Weight035);
+    EXPECT_EQ(all<RPolylineEntity>(*back).at(0)->getColor(), RColor(250, 255, 255));
+    EXPECT_EQ(all<RPolylineEntity>(*back).at(0)->getLineweight(), RLineweight::Weight035);
     EXPECT_EQ(all<RTextEntity>(*back).at(0)->getData().getLineSpacingFactor(), 0.8);
     EXPECT_EQ(back->getKnownVariable(KV::DIMDSEP), QVariant(','));
     const auto kept = back->queryLayer(name);
