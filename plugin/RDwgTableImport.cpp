@@ -107,7 +107,8 @@ void RDwgImporter::importDimStyles(const OdDbDatabase& database) {
                                            qDebug() << "dim style" << record.getName();
                                            if (record.getName() != "KELMODimStyle") return;
                                            found = true;
-                                           textStyle = record.vars.DIMTXSTY;
+                                           if (record.vars.DIMTXSTY)
+                                             textStyle = record.vars.DIMTXSTY;
                                          });
   const auto* style = textStyle.get<OdDbTextStyleTableRecord>();
   if (!style) return;
