@@ -109,7 +109,7 @@ void DwfModel::closeSegment() {
     try {
       p.draw({block, p.attributes});
     } catch (const OdError& e) {
-      importer_.addMessage(block.getName() + ": " + e.description());
+      importer_.addDamage(block.getName(), e.description());
     }
   }
   if (!segment.reference || block.listedEntities().empty()) return;
@@ -189,7 +189,7 @@ int DwfImporter::importW3dSection(DWFPackageReader& reader, DWFSection& section,
   for (const auto& [kind, count] : toolkit.leftOut())
     addMessage(section.title + ": left out of the model: " + kind + odFormat(" (%d)", count));
   if (!error.isEmpty()) {
-    addMessage(section.title + ": " + error);
+    addDamage(section.title, error);
     lostSomething_ = true;
   }
   return kSuccess;
