@@ -133,7 +133,10 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
 
   if (hasElements) importElements(below, into);
   importReferences(references.before, into);
-  if (hasElements) importElements(orderElements(model), into);
+  const OdDgOrderedElements elements = hasElements ? orderElements(model) : OdDgOrderedElements();
+  importElements(elements.belowReferences, into);
+  importReferences(references.among, into);
+  importElements(elements.aboveReferences, into);
   importReferences(references.after, into);
   if (hasElements) importElements(above, into);
 }

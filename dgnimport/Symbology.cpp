@@ -142,11 +142,15 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
   if (modification)
     setEntityLineStyleModifiers(entity, element.getLineStyleModifiers(), ownScale,
                                 odDgModelOf(element));
-  const uint32_t style =
-      shown.lineStyle == kDgLineStyleByLevel ? getElementLevelLineStyle(element) : shown.lineStyle;
+  const OdDgLevelTableRecordPtr level =
+      shown.lineStyle == kDgLineStyleByLevel
+          ? shownLevel(element.getLevelId()).open<OdDgLevelTableRecord>()
+          : nullptr;
+  const uint32_t style = level ? level->getElementLineStyleEntryId() : shown.lineStyle;
   const double scale = style > 0 && style < 8
                            ? OdDgnImportContext::current().look.builtInLineStyleScale()
-                           : ownScale * getElementLineStyleScale(element);
+                           : ownScale * (level ? level->getElementLineStyleScale() : 1) *
+                                 getElementLineStyleScale(element);
   entity.setLinetypeScale(scale * lineStyleUnitAt(element));
   entity.setLineWeight(dgnWeightToLineWeight(shown.lineWeight));
   entity.setLinetype(lineStyleToLinetypeId(drawing, element.database(), shown.lineStyle));

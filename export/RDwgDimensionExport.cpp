@@ -200,7 +200,9 @@ OdDbEntityPtr RDwgExporter::exportLeaderEntity(OdDbBlockTableRecord& block, RLea
   if (data.getDimaszOverride() != 0)
     leader->setDimVar(&OdDbDimVars::DIMASZ, data.getDimaszOverride());
   const OdDbObjectId arrow = blockNamed(getDocument().getBlockName(data.getDimLeaderBlockId()));
-  if (!arrow.isNull()) leader->setDimVar(&OdDbDimVars::DIMLDRBLK, arrow);
+  // Before 2000 a leader has the arrow of the dimensions unless it says otherwise.
+  if (!arrow.isNull() || version < OdDb::kR2000)
+    leader->setDimVar(&OdDbDimVars::DIMLDRBLK, arrow);
   leader->enableArrowHead(data.hasArrowHead());
   return leader;
 }

@@ -122,7 +122,7 @@ void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity)
       derived.insert("rotation", QString::number(rotation, 'f', 12));
   } else if (source.getType() == RObject::Text) {
     const double factor = static_cast<const RTextEntity&>(source).getData().getLineSpacingFactor();
-    if (factor > 4.0 || factor < 0.25)
+    if (factor > 4.0 || factor < 0.25 || (version < OdDb::kR2000 && factor != 1))
       derived.insert("linespacingfactor", QString::number(factor, 'f', 12));
   }
   exportXData(source, entity, derived);

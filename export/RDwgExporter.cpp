@@ -126,21 +126,25 @@ void RDwgExporter::prepareDatabase() {
   registerApplication(settings_.applicationId);
 }
 
-// Where the drawing doesn't say what was seen last, and how far it reaches, all of it is shown.
+// Where the drawing doesn't say what was seen last, all of it is shown.
 void RDwgExporter::exportActiveViewport() {
   const RDocument& document = getDocument();
+  const RBox all = document.getBoundingBox();
   OdDbHeader& header = database->rawHeader();
-  if (header.EXTMIN.x > header.EXTMAX.x)
-    if (const RBox all = document.getBoundingBox(); all.isValid()) {
-      header.EXTMIN = RDwgServices::toOdGePoint3d(all.c1);
-      header.EXTMAX = RDwgServices::toOdGePoint3d(all.c2);
-    }
+  if (all.isValid()) {
+    // What was drawn since the drawing was opened may lie outside.
+    OdGeExtents3d reach;
+    reach.addExt({header.EXTMIN, header.EXTMAX});
+    reach.addPoint(RDwgServices::toOdGePoint3d(all.c1));
+    reach.addPoint(RDwgServices::toOdGePoint3d(all.c2));
+    header.EXTMIN = reach.min;
+    header.EXTMAX = reach.max;
+  }
   RVector center = document.getVariable("ViewportCenter").value<RVector>();
   double width = document.getVariable("ViewportWidth").toDouble(),
          height = document.getVariable("ViewportHeight").toDouble();
   if (!(width > 0 && height > 0)) {
     constexpr double kMargin = 1.05, kScreen = 1.6;  // its width by its height
-    const RBox all = document.getBoundingBox();
     if (!all.isValid()) return;
     center = all.getCenter();
     height = std::max(all.getHeight(), all.getWidth() / kScreen) * kMargin;

@@ -133,7 +133,7 @@ OdDbEntityPtr RDwgExporter::exportPolylineEntity(OdDbBlockTableRecord& block,
                           RPolyline::isStraight(bulge) ? 0 : bulge, data.getStartWidthAt(i),
                           data.getEndWidthAt(i));
   }
-  if (flat && data.countVertices() > 0) polyline->setElevation(height);
+  if (data.countVertices() > 0) polyline->setElevation(height);
   polyline->setClosed(data.isClosed());
   polyline->setPlinegen(data.getPolylineGen());
   return polyline;

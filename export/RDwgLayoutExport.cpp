@@ -142,6 +142,7 @@ OdDbLayout& RDwgExporter::layoutFor(const RLayout& source) {
 }
 
 void RDwgExporter::exportLayout(const RLayout& source, OdDbLayout& layout) {
+  layout.layoutFlags = database->header().PSLTSCALE;  // of all sheets, and then of this one
   layout.limMin = RDwgServices::toOdGePoint2d(source.minLimits);
   layout.limMax = RDwgServices::toOdGePoint2d(source.maxLimits);
   layout.insBase = RDwgServices::toOdGePoint3d(source.insertionBase);

@@ -296,9 +296,9 @@ void OdDbDatabase::initialize(Measurement measurement) {
     if (isModel) {
       layout->plotFlags |= OdDbPlotSettings::kModelType;
       layout->plotType = 0;  // what the screen shows
+      layout->insBase = header_.INSBASE;
     }
     // Before 2000 only the header says it.
-    layout->insBase = isModel ? header_.INSBASE : header_.PINSBASE;
     layout->limMin = isModel ? header_.LIMMIN : header_.PLIMMIN;
     layout->limMax = isModel ? header_.LIMMAX : header_.PLIMMAX;
     layout->extMin = isModel ? header_.EXTMIN : header_.PEXTMIN;

@@ -50,6 +50,10 @@ void setSection(OdDbObject& object, const char* name, const Items& section) {
   record.setFromRbChain(chainOf(items));
 }
 
+void setWeight(OdDbObject& object, int weight) {
+  setSection(object, kWeight, {OdResBuf::make(kByte, OdDb::lineWeightIndex(weight))});
+}
+
 // Those that the style of an old release doesn't have: pairs of their code and their value.
 Items itemsOf(const OdDbDimVars& vars) {
   const OdDbDimVars usual;
@@ -198,10 +202,11 @@ void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version) {
   database.table(OdDbFields::kLayers)
       ->forEach<OdDbLayerTableRecord>([](OdDbLayerTableRecord& layer) {
         if (!layer.isPlottable()) setSection(layer, kPlotted, {OdResBuf::make(kByte, 0)});
-        if (layer.lineWeight() != OdDb::kLnWtByDefault)
-          setSection(layer, kWeight,
-                     {OdResBuf::make(kByte, OdDb::lineWeightIndex(layer.lineWeight()))});
+        if (layer.lineWeight() != OdDb::kLnWtByDefault) setWeight(layer, layer.lineWeight());
       });
+  for (const OdDbObjectId id : database.allObjects())
+    if (auto* entity = id.get<OdDbEntity>(); entity && entity->lineWeight() != OdDb::kLnWtByLayer)
+      setWeight(*entity, entity->lineWeight());
 }
 
 void odDbTakeTrueColor(OdDbObject& object) {

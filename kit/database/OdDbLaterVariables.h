@@ -1,6 +1,7 @@
 // What old releases have no place for: the drawing's unit, how dimensions read, layers that aren't
-// plotted, long names, true colours. Programs put it into extended records and data when they save
-// for an older release, whose programs keep those without looking at them.
+// plotted, long names, true colours, line weights of entities. Programs put it into extended
+// records and data when they save for an older release, whose programs keep those without looking
+// at them.
 #pragma once
 
 #include "kit/database/OdDb.h"

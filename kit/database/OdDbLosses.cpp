@@ -68,6 +68,7 @@ OdString odDbWordsFor(const OdString& dxfName) {
       {"OLE2FRAME", "embedded document(|s)"},
       {"POINT", "point(|s)"},
       {"POLYLINE", "polyline(|s)"},
+      {"RAY", "ray(|s)"},
       {"REGION", "region(|s)"},
       {"SOLID", "filled area(|s)"},
       {"SPLINE", "spline(|s)"},
@@ -78,6 +79,7 @@ OdString odDbWordsFor(const OdString& dxfName) {
       {"VERTEX", "polyline corner(|s)"},
       {"VIEWPORT", "view(|s)"},
       {"WIPEOUT", "mask(|s) (WIPEOUT)"},
+      {"XLINE", "construction line(|s)"},
   };
   return kWords.value(dxfName, dxfName);
 }

@@ -127,106 +127,234 @@ void OdDbMText::newerFields(OdDbFields& f) {
 
 // --- lines
 
-namespace {
+struct OdDbMText::Run {
+  OdString text;
+  double height, widthFactor = 1, oblique = 0;
+  OdCmColor color;
+  bool underlined = false, overlined = false;
+  int column;           // of its paragraph: 0 left, 1 centred, 2 right
+  double x = 0, y = 0;  // of its start, from the location
 
-// Contents without their codes; line breaks are "\n".
-OdString withoutCodes(const OdString& s) {
-  OdString plain;
+  double width() const {
+    return OdFont::textExtents(OdFont::withSigns(text), height).max.x * widthFactor;
+  }
+  static double widthOf(const Runs& line) {
+    double width = 0;
+    for (const Run& run : line) width += run.width();
+    return width;
+  }
+};
+
+// A number, or one with an "x" for so many times the value before.
+static double changed(double before, OdString value) {
+  const bool isFactor = value.endsWith('x', Qt::CaseInsensitive);
+  if (isFactor) value.chop(1);
+  const double number = value.toDouble();
+  return number > 0 ? number * (isFactor ? before : 1) : before;
+}
+
+// The contents without their codes, which say where a run begins.
+std::vector<OdDbMText::Runs> OdDbMText::paragraphs() const {
+  const OdString& s = contents_;
+  Run look;    // of the letters that follow
+  Runs outer;  // what a closing brace brings back
+  look.height = textHeight_;
+  look.color = color();
+  look.column = (attachment_ - 1) % 3;
+  if (const auto* style = textStyle().get<OdDbTextStyleTableRecord>()) {
+    look.widthFactor = style->xScale();
+    look.oblique = style->obliquingAngle();
+  }
+  std::vector<Runs> all(1);
+  const auto add = [&](const OdString& text) {
+    const auto isSame = [&](const Run& r) {
+      return r.height == look.height && r.widthFactor == look.widthFactor &&
+             r.oblique == look.oblique && r.color == look.color &&
+             r.underlined == look.underlined && r.overlined == look.overlined;
+    };
+    if (all.back().empty() || !isSame(all.back().back())) all.back().push_back(look);
+    all.back().back().text += text;
+  };
+  const auto endParagraph = [&] {
+    if (all.back().empty()) add({});  // a blank line is as high as its letters would be
+    all.emplace_back();
+  };
   for (int i = 0; i < s.size(); ++i) {
     const QChar c = s[i];
-    if (c == '{' || c == '}') continue;
+    if (c == '\n') {
+      endParagraph();
+      continue;
+    }
+    if (c == '{') {
+      outer.push_back(look);
+      continue;
+    }
+    if (c == '}') {
+      if (!outer.empty()) look = outer.back(), outer.pop_back();
+      continue;
+    }
     if (c == '^' && i + 1 < s.size()) {
       const QChar control = s[++i];
-      plain += control == 'J'   ? QChar('\n')
-               : control == 'I' ? QChar(' ')
-               : control == 'M' ? QChar()
-               : control == ' ' ? QChar('^')
-                                : control;
+      if (control == 'J')
+        endParagraph();
+      else if (control != 'M')
+        add(control == 'I' ? QChar(' ') : control == ' ' ? QChar('^') : control);
       continue;
     }
     if (c != '\\' || i + 1 == s.size()) {
-      plain += c;
+      add(c);
       continue;
     }
     const QChar code = s[++i];
-    if (code == 'P' || code == 'X' || code == 'N') {
-      plain += '\n';
-    } else if (code == '~') {
-      plain += QChar(0xA0);
-    } else if (code == '\\' || code == '{' || code == '}') {
-      plain += code;
-    } else if (code == 'U' && s.mid(i + 1, 1) == "+") {
-      plain += QChar(s.mid(i + 2, 4).toInt(nullptr, 16));
-      i += 5;
-    } else if (code == 'S') {  // a fraction: its parts stand one above the other
-      const int end = s.indexOf(';', i);
-      OdString parts = s.mid(i + 1, end < 0 ? -1 : end - i - 1);
-      plain += parts.replace('#', '/').replace('^', ' ').trimmed();
+    const auto value = [&] {  // up to a semicolon
+      const int start = i + 1, end = s.indexOf(';', i);
       i = end < 0 ? s.size() : end;
-    } else if (OdString("ACcFfHQTWp").contains(code)) {  // these have a value up to a semicolon
-      const int end = s.indexOf(';', i);
-      if (end < 0) break;
-      i = end;
-    }  // the others switch something on or off
+      return s.mid(start, i - start);
+    };
+    switch (code.toLatin1()) {
+      case 'P':
+      case 'X':
+      case 'N':
+        endParagraph();
+        break;
+      case '~':
+        add(QChar(QChar::Nbsp));
+        break;
+      case '\\':
+      case '{':
+      case '}':
+        add(code);
+        break;
+      case 'U':
+        if (s.mid(i + 1, 1) != "+") break;
+        add(QChar(s.mid(i + 2, 4).toInt(nullptr, 16)));
+        i += 5;
+        break;
+      case 'S':  // a fraction: its parts stand one above the other
+        add(value().replace('#', '/').replace('^', ' ').trimmed());
+        break;
+      case 'H':
+        look.height = changed(look.height, value());
+        break;
+      case 'W':
+        look.widthFactor = changed(look.widthFactor, value());
+        break;
+      case 'Q':
+        look.oblique = value().toDouble() * kPi / 180;
+        break;
+      case 'C':
+        look.color = OdCmColor::index(value().toInt());
+        break;
+      case 'c': {
+        const int bgr = value().toInt();
+        look.color = OdCmColor::rgb(bgr, bgr >> 8, bgr >> 16);
+        break;
+      }
+      case 'L':
+      case 'l':
+        look.underlined = code == 'L';
+        break;
+      case 'O':
+      case 'o':
+        look.overlined = code == 'O';
+        break;
+      case 'p': {
+        const OdString format = value();
+        if (const int at = format.indexOf('q'); at >= 0)
+          look.column = std::max(0, OdString("lcr").indexOf(format.mid(at + 1, 1)));
+        break;
+      }
+      case 'A':
+      case 'F':
+      case 'f':
+      case 'T':
+        value();
+        break;
+      default:  // switches something on or off
+        break;
+    }
   }
-  return plain;
+  if (all.back().empty()) add({});
+  return all;
 }
 
-double widthFactorOf(const OdDbMText& text) {
-  const auto* style = text.textStyle().get<OdDbTextStyleTableRecord>();
-  return style ? style->xScale() : 1;
+std::vector<OdDbMText::Runs> OdDbMText::brokenLines() const {
+  // Letters of a paragraph, counted through all of its runs.
+  const auto part = [](const Runs& paragraph, int from, int to) {
+    Runs some;
+    for (const Run& run : paragraph) {
+      const int start = std::max(from, 0), end = std::min(to, run.text.size());
+      if (start < end) {
+        some.push_back(run);
+        some.back().text = run.text.mid(start, end - start);
+      }
+      from -= run.text.size();
+      to -= run.text.size();
+    }
+    return some;
+  };
+  std::vector<Runs> lines;
+  for (Runs& paragraph : paragraphs()) {
+    OdString text;
+    for (const Run& run : paragraph) text += run.text;
+    int start = 0, end = 0;  // of the line, as far as it is sure to fit
+    for (int at = 0; width_ > 0 && at <= text.size(); ++at) {
+      if (at < text.size() && text[at] != ' ') continue;
+      if (end > start && Run::widthOf(part(paragraph, start, at)) > width_) {
+        lines.push_back(part(paragraph, start, end));
+        start = end + 1;
+      }
+      end = at;
+    }
+    lines.push_back(start ? part(paragraph, start, text.size()) : std::move(paragraph));
+  }
+  return lines;
 }
-
-double widthOf(const OdString& line, const OdDbMText& text) {
-  return OdFont::textExtents(OdFont::withSigns(line), text.textHeight()).max.x *
-         widthFactorOf(text);
-}
-
-}  // namespace
 
 std::vector<OdString> OdDbMText::lines() const {
   std::vector<OdString> all;
-  const auto wide = [&](const OdString& s) { return width_ > 0 && widthOf(s, *this) > width_; };
-  for (const OdString& paragraph : withoutCodes(contents_).split('\n')) {
-    OdString line;
-    for (const OdString& word : paragraph.split(' ')) {
-      const OdString longer = line.isEmpty() ? word : line + ' ' + word;
-      if (!line.isEmpty() && wide(longer)) {
-        all.push_back(line);
-        line = word;
-      } else {
-        line = longer;
-      }
-    }
-    all.push_back(line);
+  for (const Runs& line : brokenLines()) {
+    all.emplace_back();
+    for (const Run& run : line) all.back() += run.text;
   }
   return all;
 }
 
-std::vector<OdDbMText::Place> OdDbMText::layOut() const {
-  std::vector<Place> places;
-  const double pitch = textHeight_ * spacingFactor_ * 5 / 3;  // from base line to base line
-  for (const OdString& line : lines()) {
-    const double width = widthOf(line, *this);
-    places.push_back(
-        {line, -width * ((attachment_ - 1) % 3) / 2, -pitch * double(places.size()), width});
+OdDbMText::Runs OdDbMText::layOut() const {
+  constexpr double kPitch = 5 / 3.0;  // from base line to base line, in heights of a letter
+  const std::vector<Runs> lines = brokenLines();
+  double room = width_;
+  if (!(room > 0))
+    for (const Runs& line : lines) room = std::max(room, Run::widthOf(line));
+  const int column = (attachment_ - 1) % 3, row = (attachment_ - 1) / 3;
+  Runs placed;
+  double y = 0;
+  for (const Runs& line : lines) {
+    if (line.empty()) continue;
+    double height = 0;
+    for (const Run& run : line) height = std::max(height, run.height);
+    const double pitch = spacingStyle_ == OdDb::kExactly ? textHeight_ : height;
+    y -= &line == &lines.front() ? height : pitch * spacingFactor_ * kPitch;
+    double x = (line.front().column * (room - Run::widthOf(line)) - column * room) / 2;
+    for (const Run& run : line) {
+      placed.push_back(run);
+      placed.back().x = x;
+      placed.back().y = y;
+      if (line.size() > 1) placed.back().column = 0;
+      x += run.width();
+    }
   }
-  // So far from the first base line; the block of lines begins a text height above it.
-  const double total = textHeight_ + pitch * double(places.size() - 1);
-  const double up = (attachment_ - 1) / 3 * total / 2 - textHeight_;
-  for (Place& p : places) p.y += up;
-  return places;
+  for (Run& run : placed) run.y -= row * y / 2;
+  return placed;
 }
 
 OdResult OdDbMText::getGeomExtents(OdGeExtents3d& e) const {
   e = {};
   const OdGeVector3d up = normal_.cross(direction_);
-  for (const Place& p : layOut()) {
-    if (p.text.isEmpty()) continue;
-    e.addPoint(location_ + direction_ * p.x + up * p.y);
-    e.addPoint(location_ + direction_ * (p.x + p.width) + up * p.y);
-    e.addPoint(location_ + direction_ * p.x + up * (p.y + textHeight_));
-    e.addPoint(location_ + direction_ * (p.x + p.width) + up * (p.y + textHeight_));
+  for (const Run& run : layOut()) {
+    if (run.text.isEmpty()) continue;
+    for (double x : {run.x, run.x + run.width()})
+      for (double y : {run.y, run.y + run.height}) e.addPoint(location_ + direction_ * x + up * y);
   }
   return e.isValidExtents() ? eOk : eInvalidExtents;
 }
@@ -247,17 +375,27 @@ OdResult OdDbMText::transformBy(const OdGeMatrix3d& m) {
 
 OdResult OdDbMText::explode(std::vector<OdDbEntityPtr>& into) const {
   const OdGeVector3d up = normal_.cross(direction_);
-  for (const Place& p : layOut()) {
-    if (p.text.trimmed().isEmpty()) continue;
+  for (const Run& run : layOut()) {
+    if (run.text.trimmed().isEmpty()) continue;
     OdSmartPtr<OdDbText> text = odNew<OdDbText>();
     text->setPropertiesFrom(this);
-    text->setTextString(OdString(p.text).replace(QChar::Nbsp, ' '));  // old fonts have none
+    text->setColor(run.color);
+    const OdString lines = OdString(run.underlined ? "%%u" : "") + (run.overlined ? "%%o" : "");
+    text->setTextString(lines +
+                        OdString(run.text).replace(QChar::Nbsp, ' '));  // old fonts have none
     text->setNormal(normal_);
-    text->setPosition(location_ + direction_ * p.x + up * p.y);
-    text->setHeight(textHeight_);
+    const OdGePoint3d start = location_ + direction_ * run.x + up * run.y;
+    text->setPosition(start);
+    // Whatever the font, the middle or the end of a line stays in its place.
+    if (run.column) {
+      text->setHorizontalMode(OdDb::TextHorzMode(run.column));
+      text->setAlignmentPoint(start + direction_ * (run.width() * run.column / 2));
+    }
+    text->setHeight(run.height);
     text->setRotation(rotation());
     text->setTextStyle(style_);
-    text->setWidthFactor(widthFactorOf(*this));
+    text->setWidthFactor(run.widthFactor);
+    text->setOblique(run.oblique);
     into.push_back(text);
   }
   return eOk;

@@ -71,14 +71,15 @@ class OdDbMText : public OdDbEntity {
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
-  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;  // one text for each line
+  // A text for each line, or several where the look changes. Typefaces are those of the style.
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  private:
-  struct Place {
-    OdString text;
-    double x = 0, y = 0, width = 0;  // of the line's start, from the location
-  };
-  std::vector<Place> layOut() const;
+  struct Run;  // a piece of a line that looks the same throughout
+  using Runs = std::vector<Run>;
+  std::vector<Runs> paragraphs() const;
+  std::vector<Runs> brokenLines() const;
+  Runs layOut() const;
   void newerFields(OdDbFields& f);
 
   OdString contents_;

@@ -1,6 +1,7 @@
 #include "kit/database/OdDbSimplifier.h"
 
 #include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/runtime/OdLimits.h"
@@ -52,6 +53,22 @@ OdDbEntityPtr sampled(const OdDbCurve& from) {
   return line;
 }
 
+// Lines without end reach past the drawing, whose extents count from the model space.
+OdDbEntityPtr cutOff(const OdDbUnboundedLine& from) {
+  const OdDbHeader& header = from.database()->header();
+  const OdGeVector3d across = header.EXTMAX - header.EXTMIN;
+  const double size = header.EXTMIN.x > header.EXTMAX.x ? 0 : across.length();
+  if (!(size > 0)) return nullptr;
+  const double middle = (header.EXTMIN + across / 2 - from.basePoint()).dot(from.unitDir());
+  const bool isRay = from.isKindOf(OdDbRay::rxClass());
+  OdSmartPtr<OdDbLine> line = odNew<OdDbLine>();
+  line->setPropertiesFrom(&from);
+  line->setStartPoint(from.basePoint() +
+                      from.unitDir() * (isRay ? 0 : std::min(middle, 0.0) - size));
+  line->setEndPoint(from.basePoint() + from.unitDir() * (std::max(middle, 0.0) + size));
+  return line;
+}
+
 // False when something of it can't be shown.
 bool simplify(const OdDbEntity& e, const Holds& holds, std::vector<OdDbEntityPtr>& into,
               int depth) {
@@ -60,6 +77,8 @@ bool simplify(const OdDbEntity& e, const Holds& holds, std::vector<OdDbEntityPtr
   std::vector<OdDbEntityPtr> pieces;
   try {
     if (auto* line = dynamic_cast<const OdDbPolyline*>(&e)) pieces.push_back(oldPolyline(*line));
+    if (auto* line = dynamic_cast<const OdDbUnboundedLine*>(&e))
+      if (const OdDbEntityPtr piece = cutOff(*line)) pieces.push_back(piece);
     // A flat polyline may be known by its pieces, other curves only by points along them.
     if (pieces.empty() || !holds(*pieces[0])) {
       pieces.clear();

@@ -102,10 +102,8 @@ OdModelerBody::Edge OdModelerBody::edge(int64_t record) const {
 OdSatReader OdModelerBody::openNested(OdSatReader in) const {
   if (!in.is<OdSatBrace>()) throw OdError(eDwgObjectImproperlyRead);
   in.skip();
-  if (in.word() != "ref") return in;
-  OdSatReader earlier = file_.nested(in.integer());
-  earlier.skip();
-  return earlier;
+  OdSatReader name = in;
+  return name.word() == "ref" ? file_.nested(name.integer()) : in;
 }
 
 OdGeKnotVector OdModelerBody::readKnots(OdSatReader& in, int count) {
@@ -117,6 +115,22 @@ OdGeKnotVector OdModelerBody::readKnots(OdSatReader& in, int count) {
     while (times-- > 0) knots.append(value);
   }
   return knots;
+}
+
+OdGeNurbCurve3d OdModelerBody::spline(const OdSatReader& nested) const {
+  OdSatReader s = openNested(nested);
+  const std::string form = s.find({"nubs", "nurbs"});
+  if (form.empty()) throw OdError(eNotImplementedYet);
+  const int degree = s.integer();
+  s.skip();  // open, closed or periodic
+  const OdGeKnotVector knots = readKnots(s, s.integer());
+  OdGePoint3dArray points;
+  OdGeDoubleArray weights;
+  for (int i = 0; i < knots.size() - degree - 1; ++i) {
+    points.append(s.point());
+    if (form == "nurbs") weights.append(s.number());
+  }
+  return {degree, knots, points, weights};
 }
 
 OdGeCurve3dPtr OdModelerBody::curve(int64_t record, bool reversed, const OdGePoint3d& from,
@@ -143,19 +157,7 @@ OdGeCurve3dPtr OdModelerBody::curve(int64_t record, bool reversed, const OdGePoi
 
   OdSatReader c = file_.open(record, kind.c_str());
   if (c.isFlag() && c.flag()) reversed = !reversed;
-  OdSatReader s = openNested(c);
-  const std::string form = s.find({"nubs", "nurbs"});
-  if (form.empty()) throw OdError(eNotImplementedYet);
-  const int degree = s.integer();
-  s.skip();  // open, closed or periodic
-  const OdGeKnotVector knots = readKnots(s, s.integer());
-  OdGePoint3dArray points;
-  OdGeDoubleArray weights;
-  for (int i = 0; i < knots.size() - degree - 1; ++i) {
-    points.append(s.point());
-    if (form == "nurbs") weights.append(s.number());
-  }
-  OdGeNurbCurve3d nurb(degree, knots, points, weights);
+  OdGeNurbCurve3d nurb = spline(c);
   if (reversed) nurb.reverseParam();
   return between(nurb, from, to);
 }

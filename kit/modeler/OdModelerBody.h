@@ -1,7 +1,7 @@
 // The shape of a solid, surface or region: faces on analytic or spline surfaces, bounded by edges.
 #pragma once
 
-#include "kit/geometry/OdGeCurve3d.h"
+#include "kit/geometry/OdGeNurbCurve3d.h"
 #include "kit/modeler/OdSatFile.h"
 
 // Faces of up to four corners. Corners count from 1; a negative one begins an edge that isn't
@@ -42,8 +42,9 @@ class OdModelerBody {
   OdGePoint3d vertex(int64_t record) const;
   OdGeCurve3dPtr curve(int64_t record, bool reversed, const OdGePoint3d& from,
                        const OdGePoint3d& to) const;
-  // Behind the name of a nested record, or of the earlier one that it refers to.
+  // At the name of a nested record, or of the earlier one that it refers to.
   OdSatReader openNested(OdSatReader in) const;
+  OdGeNurbCurve3d spline(const OdSatReader& nested) const;
 
   OdSatFile file_;
   std::vector<int64_t> lumps_;

@@ -4,6 +4,7 @@
 #include <BRepMesh_Context.hxx>
 #include <BRepMesh_DefaultRangeSplitter.hxx>
 #include <BRepMesh_DelaunayBaseMeshAlgo.hxx>
+#include <BRepMesh_DelaunayNodeInsertionMeshAlgo.hxx>
 #include <BRepMesh_FaceDiscret.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepMesh_MeshAlgoFactory.hxx>
@@ -23,6 +24,7 @@
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
+#include <Precision.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Face.hxx>
@@ -47,7 +49,7 @@
 namespace {
 
 constexpr double kTolerance = 1e-6;
-constexpr double kMaxAngle = kPi / 9;  // between neighbouring lines of a curved face
+constexpr double kMaxAngle = kPi / 12;  // between the points of a curved face
 
 gp_Pnt toPnt(const OdGePoint3d& p) { return {p.x, p.y, p.z}; }
 gp_Dir toDir(const OdGeVector3d& v) { return {v.x, v.y, v.z}; }
@@ -106,6 +108,22 @@ Handle(Geom_Curve) toGeom(const OdGeCurve3d& curve) {
       toArray<TColStd_Array1OfReal>(knots), toArray<TColStd_Array1OfInteger>(times), nurb.degree());
 }
 
+// Points of a ball where its meridians and parallels cross. Those of the library lie on no
+// meridians.
+class BallPoints : public BRepMesh_DefaultRangeSplitter {
+ public:
+  Handle(IMeshData::ListOfPnt2d)
+      GenerateSurfaceNodes(const IMeshTools_Parameters& parameters) const override {
+    const double step = parameters.Angle;
+    const Handle(NCollection_IncAllocator) memory = new NCollection_IncAllocator;
+    Handle(IMeshData::ListOfPnt2d) points = new IMeshData::ListOfPnt2d(memory);
+    for (double u = std::ceil(GetRangeU().first / step); u * step < GetRangeU().second; ++u)
+      for (double v = std::ceil(GetRangeV().first / step); v * step < GetRangeV().second; ++v)
+        points->Append(gp_Pnt2d(u * step, v * step));
+    return points;
+  }
+};
+
 // Cones are meshed between their borders, as cylinders are. The library by itself puts rows of
 // points across them, millions on a slender one.
 class MeshAlgoFactory : public BRepMesh_MeshAlgoFactory {
@@ -115,6 +133,8 @@ class MeshAlgoFactory : public BRepMesh_MeshAlgoFactory {
     if (type == GeomAbs_Cone)
       return new BRepMesh_NodeInsertionMeshAlgo<BRepMesh_DefaultRangeSplitter,
                                                 BRepMesh_DelaunayBaseMeshAlgo>;
+    if (type == GeomAbs_Sphere)
+      return new BRepMesh_DelaunayNodeInsertionMeshAlgo<BallPoints, BRepMesh_DelaunayBaseMeshAlgo>;
     return BRepMesh_MeshAlgoFactory::GetAlgo(type, parameters);
   }
 };
@@ -265,7 +285,43 @@ class OdModelerMesher {
     return at->second;
   }
 
-  // Shown are the borders of the face and, on curved ones, the lines that follow the surface.
+  // The lines of a mesh along which one of its surface's parameters, 0 or 1, stays as it is: those
+  // that come nearest to the quarters of the whole surface, such as those of a full turn.
+  static std::set<double> quarters(const Poly_Triangulation& triangles, int parameter, double first,
+                                   double last) {
+    if (Precision::IsInfinite(first) || Precision::IsInfinite(last)) return {};
+    double least = last, most = first, longest = 0;
+    std::map<double, double> lengths;
+    for (int i = 1; i <= triangles.NbTriangles(); ++i)
+      for (int k = 1; k <= 3; ++k) {
+        const gp_Pnt2d from = triangles.UVNode(triangles.Triangle(i).Value(k)),
+                       to = triangles.UVNode(triangles.Triangle(i).Value(k % 3 + 1));
+        const double at = rounded(from.Coord(parameter + 1));
+        least = std::min(least, at);
+        most = std::max(most, at);
+        if (at == rounded(to.Coord(parameter + 1))) lengths[at] += from.Distance(to);
+      }
+    // At the ends are borders, which are drawn anyhow.
+    lengths.erase(least);
+    lengths.erase(most);
+    for (const auto& [at, length] : lengths) longest = std::max(longest, length);
+    lengths[least] = lengths[most] = longest;
+    std::set<double> found;
+    const double quarter = (last - first) / 4;
+    double before = least;
+    for (const auto& [at, length] : lengths) {
+      if (length < longest / 2) continue;  // it has gaps
+      const double wanted = first + quarter * std::floor((at - first) / quarter);
+      if (before < wanted) found.insert(wanted - before < at - wanted ? before : at);
+      before = at;
+    }
+    found.erase(least);
+    found.erase(most);
+    return found;
+  }
+  static double rounded(double parameter) { return std::round(parameter * 1e9) / 1e9; }
+
+  // Shown are the borders of the face and, on curved ones, a few lines that follow the surface.
   void addTriangles(const TopoDS_Face& face, const Poly_Triangulation& triangles,
                     const TopLoc_Location& location, bool flat, OdModelerMesh& mesh) {
     std::set<std::pair<int, int>> border;
@@ -273,16 +329,25 @@ class OdModelerMesher {
       const TopoDS_Edge& edge = TopoDS::Edge(e.Current());
       const Handle(Poly_PolygonOnTriangulation) line =
           BRep_Tool::PolygonOnTriangulation(edge, &triangles, location);
-      if (line.IsNull() || BRep_Tool::IsClosed(edge, face)) continue;  // a seam is no border
+      if (line.IsNull()) continue;
       for (int i = 1; i < line->NbNodes(); ++i)
         border.insert(std::minmax(line->Node(i), line->Node(i + 1)));
     }
-    const bool hasUv = triangles.HasUVNodes();
+    std::set<double> lines[2];
+    if (!flat && triangles.HasUVNodes()) {
+      double u1, u2, v1, v2;
+      BRep_Tool::Surface(face)->Bounds(u1, u2, v1, v2);
+      lines[0] = quarters(triangles, 0, u1, u2);
+      lines[1] = quarters(triangles, 1, v1, v2);
+    }
+    const auto isOn = [](const std::set<double>& drawn, double a, double b) {
+      return rounded(a) == rounded(b) && drawn.count(rounded(a));
+    };
     const auto isShown = [&](int a, int b) {
       if (border.count(std::minmax(a, b))) return true;
-      if (flat || !hasUv) return false;
+      if (lines[0].empty() && lines[1].empty()) return false;
       const gp_Pnt2d p = triangles.UVNode(a), q = triangles.UVNode(b);
-      return std::fabs(p.X() - q.X()) < 1e-9 || std::fabs(p.Y() - q.Y()) < 1e-9;
+      return isOn(lines[0], p.X(), q.X()) || isOn(lines[1], p.Y(), q.Y());
     };
     std::vector<int> points(1);  // nodes count from 1
     for (int i = 1; i <= triangles.NbNodes(); ++i) {
@@ -405,6 +470,9 @@ class OdModelerMesher {
       if (s.isFlag() && s.flag()) reversed = !reversed;
       // Files differ in the direction that their control points follow first.
       const OdSatReader definition = body_.openNested(s);
+      OdSatReader inside = definition;
+      const std::string form = inside.word();
+      if (form == "cyl_spl_sur" || form == "cylsur") return readExtrusion(inside);
       const Handle(Geom_Surface) byU = readSplineSurface(definition, true);
       const auto distance = [&](const Handle(Geom_Surface) & surface) {
         double sum = 0;
@@ -420,6 +488,17 @@ class OdModelerMesher {
       return distance(byV) < off ? byV : byU;
     }
     throw OdError(eNotImplementedYet);
+  }
+
+  // A curve, its range and that of the surface, and the direction that it is drawn out to.
+  Handle(Geom_Surface) readExtrusion(OdSatReader s) {
+    if (s.find({"intcurve"}).empty()) throw OdError(eNotImplementedYet);
+    if (s.isFlag()) s.skip();
+    const OdGeNurbCurve3d curve = body_.spline(s);
+    s.skipNested();
+    for (int i = 0; i < 2; ++i)
+      if (s.flag()) s.number();
+    return new Geom_SurfaceOfLinearExtrusion(toGeom(curve), toDir(s.vector()));
   }
 
   Handle(Geom_Surface) readSplineSurface(OdSatReader s, bool uFirst) {

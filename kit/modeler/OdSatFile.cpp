@@ -85,6 +85,14 @@ void OdSatReader::skip() {
   ++at_;
 }
 
+void OdSatReader::skipNested() {
+  int depth = 0;
+  do {
+    if (is<OdSatBrace>()) depth += std::get<OdSatBrace>(*at_).opens ? 1 : -1;
+    skip();
+  } while (depth > 0);
+}
+
 OdSatFile::OdSatFile(const QByteArray& data) {
   if (data.startsWith("ACIS BinaryFile") || data.startsWith("ASM BinaryFile"))
     readBinary(data);

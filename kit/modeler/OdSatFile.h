@@ -44,6 +44,7 @@ class OdSatReader {
     return at_ != end_ && std::holds_alternative<T>(*at_);
   }
   void skip();
+  void skipNested();  // from a brace to behind the one that closes it
 
  private:
   template <class T>

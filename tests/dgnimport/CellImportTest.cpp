@@ -332,8 +332,10 @@ TEST_F(CellImport, ARealMapLiesWhereItsElementsLie) {
   constexpr int kReference = 100;
   const auto entities = all<OdDbEntity>();
   std::vector<OdDgElementPtr> elements;
-  for (OdDgElementId id : orderElements(*from))
-    if (id.openElement()->getElementType() != kReference) elements.push_back(id.openElement());
+  const OdDgOrderedElements ordered = orderElements(*from);
+  for (const auto* ids : {&ordered.belowReferences, &ordered.aboveReferences})
+    for (OdDgElementId id : *ids)
+      if (id.openElement()->getElementType() != kReference) elements.push_back(id.openElement());
   ASSERT_EQ(entities.size(), elements.size());
   std::map<int, int> types;
   for (size_t i = 0; i < elements.size(); ++i) {

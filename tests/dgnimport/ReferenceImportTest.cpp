@@ -30,6 +30,7 @@
 #include "kit/geometry/OdGePolygon.h"
 #include "tests/dgn/terrain/Terrains.h"
 #include "tests/dgnimport/DgnImported.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -266,6 +267,15 @@ TEST_F(ReferenceImport, DisplayPrioritiesAddUpAlongTheWay) {
   }
   //                          -40 -30 0        10 20 40 50
   EXPECT_THAT(ends, ElementsAre(1, 1, 4, 3, 2, 2, 5, 5));
+}
+
+// The preview of this one shows the names of the parks on their green.
+TEST_F(ReferenceImport, NamesLieOnTheAreasThatAMapRefersTo) {
+  REQUIRE_SAMPLE(path, "dgn/city/BSI200-D02-Land Acquisition.dgn");
+  ASSERT_EQ(import(path), OdImporter::kSuccess);
+  const auto entities = all<OdDbEntity>();
+  EXPECT_TRUE(entities.front()->isKindOf(OdDbBlockReference::rxClass()));
+  EXPECT_GT(entities.size(), 300u);
 }
 
 TEST_F(ReferenceImport, AModelThatShowsItselfDoesSoThroughAReferenceToo) {

@@ -31,6 +31,11 @@ TEST_F(SymbologyImport, LineStylesArriveWithTheirDashes) {
   level->setElementLineStyleEntryId(fence);
   level->setElementColorIndex(3);
   level->setTransparencyFraction(0.5);
+  OdDgLineStyleModificationLinkage large;
+  large.setScale(1.5);
+  large.setHasMultilineTarget(true);
+  large.setMultilineTarget(2);
+  level->addLinkage(&large);
   const auto own = addLine({0, 0, 0}, {10, 0, 0}), byLevel = addLine({0, 1, 0}, {10, 1, 0});
   own->setLineStyleEntryId(fence);
   own->setLineWeight(3);
@@ -54,6 +59,7 @@ TEST_F(SymbologyImport, LineStylesArriveWithTheirDashes) {
   EXPECT_NEAR(lines[0]->linetypeScale(), 2, 1e-9);
   EXPECT_TRUE(lines[0]->xData("ACAD_DGNLS")) << "a scale alone is a change too";
   EXPECT_EQ(linetypeOf(*lines[1]).getName(), "ByLayer");
+  EXPECT_DOUBLE_EQ(lines[1]->linetypeScale(), 1.5);
   EXPECT_TRUE(lines[1]->color().isByLayer());
   const auto& layer = *lines[1]->layerId().get<OdDbLayerTableRecord>();
   EXPECT_EQ(layer.linetypeObjectId(), lines[0]->linetypeId());

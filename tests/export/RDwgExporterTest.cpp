@@ -24,8 +24,10 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbViewport.h"
 #include "kit/graphics/OdPictureFile.h"
 #include "plugin/RDwgImporter.h"
 #include "proxies/RDwgSplineProxy.h"
@@ -216,6 +218,17 @@ TEST_F(Exporter, FilledAreasMayBeTilted) {
   }
 }
 
+// Contours of designs are a little uneven.
+TEST_F(Exporter, UnevenPolylinesWithArcsStayUpWhereTheyBegin) {
+  RPolyline contour;
+  contour.appendVertex({0, 0, 1180}, 0.5);
+  contour.appendVertex({10, 0, 1180.00001});
+  add<RPolylineEntity>(RPolylineData(contour));
+  ASSERT_TRUE(save());
+  EXPECT_EQ(all<RPolylineEntity>(*reopened()).at(0)->getData().getVertexAt(1),
+            RVector(10, 0, 1180));
+}
+
 TEST_F(Exporter, HiddenEntitiesStayHidden) {
   add<RLineEntity>(RLineData({0, 0}, {1, 1}))->getData().setHidden(true);
   add<RLineEntity>(RLineData({0, 0}, {1, 1}));
@@ -377,8 +390,11 @@ TEST_F(Exporter, LeadersKeepTheirArrowHeads) {
   add<RLeaderEntity>(leader);
   leader.setDimLeaderBlockId(addObject<RBlock>("_Dot", RVector())->getId());
   add<RLeaderEntity>(leader);
-  for (const char* name : {"out.dxf", "out.dwg"}) {
-    ASSERT_TRUE(save(name));
+  addObject<RBlock>("_ArchTick", RVector());
+  document.setVariable("$DIMBLK", "_ArchTick");
+  for (const auto& [name, release] :
+       {std::pair("out.dxf", "R32"), {"out.dwg", "R32"}, {"out.dxf", "R14"}, {"out.dwg", "R14"}}) {
+    ASSERT_TRUE(save(name, release));
     const auto back = reopened();
     const auto leaders = all<RLeaderEntity>(*back);
     ASSERT_EQ(leaders.size(), 2);
@@ -446,7 +462,13 @@ TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
   layer->setLineweight(RLineweight::Weight070);
   layer->setPlottable(false);
   layer->setColor(RColor(1, 2, 3));
-  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(250, 255, 255));
+  const auto line = add<RLineEntity>(RLineData({0, 0}, {1, 1}));
+  line->setColor(RColor(250, 255, 255));
+  line->setLineweight(RLineweight::Weight035);
+  RTextData text(&document);
+  text.setText("one\\Ptwo");
+  text.setLineSpacingFactor(0.8);
+  add<RTextEntity>(text);
   document.setKnownVariable(KV::DIMDSEP, int(','));
   for (const char* filter : {"R14 [LT98/LT97] DWG", "R14 [LT98/LT97] DXF", "R15 [2000/LT2000] DWG",
                              "R15 [2000/LT2000] DXF"}) {
@@ -454,6 +476,8 @@ TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
     ASSERT_TRUE(save(QString("old.") + QString(filter).right(3).toLower(), filter));
     const auto back = reopened();
     EXPECT_EQ(all<RLineEntity>(*back).at(0)->getColor(), RColor(250, 255, 255));
+    EXPECT_EQ(all<RLineEntity>(*back).at(0)->getLineweight(), RLineweight::Weight035);
+    EXPECT_EQ(all<RTextEntity>(*back).at(0)->getData().getLineSpacingFactor(), 0.8);
     EXPECT_EQ(back->getKnownVariable(KV::DIMDSEP), QVariant(','));
     const auto kept = back->queryLayer(name);
     ASSERT_TRUE(kept);
@@ -593,6 +617,31 @@ TEST_F(Exporter, ADrawingThatNobodyHasSeenOpensWithAllOfIt) {
       });
 }
 
+TEST_F(Exporter, ADrawingReachesAsFarAsWhatWasAddedToIt) {
+  document.setKnownVariable(KV::EXTMIN, QVariant::fromValue(RVector(0, 0)));
+  document.setKnownVariable(KV::EXTMAX, QVariant::fromValue(RVector(10, 10)));
+  add<RLineEntity>(RLineData({5, 5}, {30, -7}));
+  ASSERT_TRUE(save());
+  EXPECT_EQ(savedDrawing()->header().EXTMIN, OdGePoint3d(0, -7, 0));
+  EXPECT_EQ(savedDrawing()->header().EXTMAX, OdGePoint3d(30, 10, 0));
+}
+
+TEST_F(Exporter, SheetsOpenOnWhatIsDrawnOnThem) {
+  document.setKnownVariable(KV::PSLTSCALE, false);
+  RLayout layout(&document, "Plan");
+  layout.maxLimits = {10, 10};
+  add<RLineEntity>(RLineData({100, 200}, {120, 210}), addSheet("*Paper_Space", layout));
+  ASSERT_TRUE(save());
+  const OdDbDatabasePtr saved = savedDrawing();
+  const auto* block = saved->getPaperSpaceId().get<OdDbBlockTableRecord>();
+  const auto* plan = block->getLayoutId().get<OdDbLayout>();
+  EXPECT_EQ(plan->layoutFlags, 0);
+  ASSERT_EQ(plan->viewports().size(), 1u);
+  const auto* seen = plan->viewports()[0].get<OdDbViewport>();
+  EXPECT_EQ(seen->centerPoint(), OdGePoint3d(110, 205, 0));
+  EXPECT_EQ(seen->width(), 20);
+}
+
 TEST_F(Exporter, UserHearsWhichSettingIsRefused) {
   document.setKnownVariable(KV::DIMSCALE, -1.0);
   document.setKnownVariable(KV::DIMLFAC, 3.0);
@@ -679,6 +728,20 @@ TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
   EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 2);
 }
 
+TEST_F(Exporter, LinesWithoutEndReachPastAnOldDrawing) {
+  add<RLineEntity>(RLineData({100, 0}, {130, 40}));
+  add<RXLineEntity>(RXLineData({0, 10}, {1, 0}));
+  add<RRayEntity>(RRayData({110, 0}, {0, 1}));
+  ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
+  const auto back = reopened();
+  const auto lines = all<RLineEntity>(*back);
+  ASSERT_EQ(lines.size(), 3);
+  const RBox endless = lines[1]->getBoundingBox(), ray = lines[2]->getBoundingBox();
+  EXPECT_TRUE(endless.c1.x < 0 && endless.c2.x > 130 && endless.getHeight() == 0);
+  EXPECT_EQ(ray.c1, RVector(110, 0));
+  EXPECT_GT(ray.c2.y, 40);
+}
+
 TEST_F(Exporter, UserHearsHowManyEntitiesAreLostAndWhy) {
   const auto block = addObject<RBlock>("Gone", RVector());
   block->setUndone(true);
@@ -694,7 +757,7 @@ TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
   add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))->setCustomProperty("KELMO", "note", longNote);
   add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setCustomProperty("KELMO", "note", longNote);
   ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
-  EXPECT_EQ(warnings.texts.filter("1 XLINE NOT saved").size(), 1);
+  EXPECT_EQ(warnings.texts.filter("simpler entities: 1 construction line").size(), 1);
   ASSERT_TRUE(save("out.dwg", "R32 [2018] DWG"));
   const int before = warnings.texts.filter("\"note\"").size();
   for (const char* name : {"out.dwg", "out.dxf"}) {

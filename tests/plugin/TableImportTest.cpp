@@ -129,6 +129,16 @@ TEST(TableImport, TheMiddleOfTheActiveViewIsAPlaceOfTheDrawing) {
   EXPECT_FALSE(lost->document.getVariable("ViewportWidth").isValid());
 }
 
+TEST(TableImport, TheSheetOfOldDrawingsHasTheLimitsOfTheHeader) {
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 HEADER\n9 $PLIMMIN\n10 1\n20 2\n9 $PLIMMAX\n10 24\n20 36\n0 ENDSEC");
+  const RDocument& d = drawing->document;
+  const RBlock* sheet = d.queryBlockDirect(d.getBlockId("*Paper_Space"));
+  ASSERT_TRUE(sheet);
+  expectPoint(d.queryLayoutDirect(sheet->getLayoutId())->minLimits, 1, 2);
+  expectPoint(d.queryLayoutDirect(sheet->getLayoutId())->maxLimits, 24, 36);
+}
+
 TEST(TableImport, EntitiesLieAboveEachOtherAsTheirDrawingSays) {
   const QString circle =
       "0 CIRCLE\n5 %1\n330 1F\n100 AcDbEntity\n8 0\n100 AcDbCircle\n10 0\n40 %2\n";

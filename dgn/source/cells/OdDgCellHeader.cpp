@@ -177,7 +177,6 @@ OdResult OdDgCellHeader::transformByOwn(const OdGeMatrix3d& m) {
 }
 
 void OdDgCellHeader::scaleOwn(double factor) {
-  prepareWrite();
   for (OdGePoint3d* p : {&origin_, &range_.min, &range_.max})
     *p = {p->x * factor, p->y * factor, p->z * factor};
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dgn/source/cells/OdDgReferenceClip.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
@@ -88,14 +89,14 @@ double OdDgReferenceAttachmentHeader::getTransparency() const {
   return values.empty() ? 0 : values[0];
 }
 
-void OdDgReferenceAttachmentHeader::setTransparency(double transparency, bool) {
+void OdDgReferenceAttachmentHeader::setValues(ValueKind kind, const std::vector<double>& values) {
   const auto linkages = getLinkages(OdDgDoubleArrayLinkage::kPrimaryId);
   removeLinkages(OdDgDoubleArrayLinkage::kPrimaryId);
   for (const OdDgAttributeLinkagePtr& l : linkages)
-    if (!holds(*l, kTransparency, 1)) addLinkage(l.get());
+    if (!holds(*l, kind, values.size())) addLinkage(l.get());
   OdDgDoubleArrayLinkage own;
-  own.setArrayType(kTransparency);
-  own.append(transparency);
+  own.setArrayType(kind);
+  for (double v : values) own.append(v);
   addLinkage(&own);
 }
 
@@ -150,17 +151,21 @@ void OdDgReferenceAttachmentHeader::setScale(double scale) {
   scale_ = scale;
 }
 
+// The points that clip it are measured from its origin, in a plane that turns with it.
 OdResult OdDgReferenceAttachmentHeader::transformByOwn(const OdGeMatrix3d& m) {
-  for (OdGePoint2d& p : clipPoints_)
-    if (p.x <= kSeparator) p = (m * OdGePoint3d(p)).convert2d();
+  OdGeMatrix3d turn = m, clip;
+  for (int row = 0; row < 3; ++row) turn(row, 3) = 0;
   masterOrigin_ = m * masterOrigin_;
-  rotation_ = m * rotation_;
-  for (int row = 0; row < 3; ++row) rotation_(row, 3) = 0;
+  rotation_ = turn * rotation_;
+  if (!getClipRotation(*this, clip)) return eOk;
+  clip = turn * clip;
+  std::vector<double> values;
+  for (int i = 0; i < 9; ++i) values.push_back(clip(i / 3, i % 3));
+  setValues(kClipRotation, values);
   return eOk;
 }
 
 void OdDgReferenceAttachmentHeader::scaleOwn(double factor) {
-  prepareWrite();
   for (OdGePoint2d& p : clipPoints_)
     if (p.x <= kSeparator) p = {p.x * factor, p.y * factor};
   masterOrigin_ = {masterOrigin_.x * factor, masterOrigin_.y * factor, masterOrigin_.z * factor};

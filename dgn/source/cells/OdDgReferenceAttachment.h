@@ -96,7 +96,9 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   void setAttachmentKey(int32_t key);
   int getLineStyleScaleMode() const { return int(flags2_ >> 30); }
   double getTransparency() const override;
-  void setTransparency(double transparency, bool withComponents = true) override;
+  void setTransparency(double transparency, bool withComponents = true) override {
+    setValues(kTransparency, {transparency});
+  }
   uint32_t getTransparencyWord() const;                   // as traits have it
   void setTransparencyWord(uint32_t word);                // opaque unless it tells an alpha
   ViewFlagSet getViewFlags(int view) const;               // the usual ones beyond view 7
@@ -104,6 +106,7 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   // Numbers that linkages hold: those of the first that has so many of the kind, or none.
   enum ValueKind { kClipRotation = 4, kColorAdjustment = 9, kTransparency = 14 };
   std::vector<double> getValues(ValueKind kind, size_t count) const;
+  void setValues(ValueKind kind, const std::vector<double>& values);
 
   // --- the part that is shown: the first points are the outline, those behind each separator a
   // hole

@@ -77,7 +77,6 @@ void OdDgSharedCellDefinition::fields(OdDgFiler& f) {
 }
 
 void OdDgSharedCellDefinition::scaleOwn(double factor) {
-  prepareWrite();
   origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
 }
 

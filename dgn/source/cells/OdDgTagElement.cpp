@@ -357,7 +357,6 @@ OdDgElementPtr OdDgTagElement::convertTo(bool is3d) const {
 }
 
 void OdDgTagElement::scaleOwn(double factor) {
-  prepareWrite();
   origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
   offset_ = offset_ * factor;
   for (double* v : {&width_, &height_, &lineBelowOffset_, &spacing_}) *v *= factor;

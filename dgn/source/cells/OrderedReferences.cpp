@@ -96,9 +96,13 @@ OdDgOrderedReferences orderReferences(const OdDgModel& model, const OdDgReferenc
   std::stable_sort(entries.begin(), entries.end(),
                    [](const auto& a, const auto& b) { return a.first < b.first; });
 
-  const Place ofElements(path ? path->part.value_or(0) : 0, placeOf(0), 0);
+  const int64_t priorityOfElements = path ? path->part.value_or(0) : 0;
+  const Place ofElements(priorityOfElements, placeOf(0), 0);
   OdDgOrderedReferences result;
-  for (const auto& [place, reference] : entries)
-    (place < ofElements ? result.before : result.after).push_back(reference);
+  for (const auto& [place, reference] : entries) {
+    const bool isAmong = std::get<0>(place) == priorityOfElements;
+    auto& side = place < ofElements ? result.before : isAmong ? result.among : result.after;
+    side.push_back(reference);
+  }
   return result;
 }

@@ -16,8 +16,9 @@ struct OdDgOrderedReference {
   OdDgElementId id;
   std::optional<int64_t> part;  // its priority, counted from the model's own elements; none: all
 };
+// Below the model's own elements, at their priority, and above them.
 struct OdDgOrderedReferences {
-  std::vector<OdDgOrderedReference> before, after;  // below the model's own elements, and above
+  std::vector<OdDgOrderedReference> before, among, after;
 };
 
 // How the drawing or the import has come to a model.

@@ -54,7 +54,6 @@ OdResult OdDgEllipticCurve::transformByOwn(const OdGeMatrix3d& m) {
 }
 
 void OdDgEllipticCurve::scaleOwn(double factor) {
-  prepareWrite();
   origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
   primary_ *= factor;
   secondary_ *= factor;

@@ -89,7 +89,6 @@ class OdDgDetailingSymbolCell : public Cell, public Kind {
     this->attachTextReactors();
   }
   void scaleOwn(double factor) override {
-    this->prepareWrite();
     this->scaleDetailRadius(factor);
     Cell::scaleOwn(factor);
   }

@@ -84,7 +84,6 @@ void OdDgSectionClip::prepareRecordOwn(OdDgFiler::Kind) {
 // --- geometry
 
 void OdDgSectionClip::scaleOwn(double factor) {
-  prepareWrite();
   for (double* length : {&width_, &backDepth_, &frontDepth_, &topDepth_, &bottomDepth_, &origin_.x,
                          &origin_.y, &origin_.z})
     *length *= factor;

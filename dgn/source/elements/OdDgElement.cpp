@@ -231,6 +231,7 @@ void OdDgElement::scaleOwn(double factor) {
 }
 
 void OdDgElement::scale(double factor) {
+  prepareWrite();
   scaleOwn(factor);
   if (const auto thickness = findLinkage<OdDgThicknessLinkage>()) {
     thickness->setThickness(thickness->getThickness() * factor);

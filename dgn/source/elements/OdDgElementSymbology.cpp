@@ -263,8 +263,12 @@ uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTra
     const uint32_t weight = resolver.setLineWeight(look.lineWeight);
     std::optional<double> scale;
     if (plot && plot->getFixedLineStyleFlag()) scale = plot->getFixedLineStyle().scale;
-    if (const auto style = resolver.findLineStyle(look.lineStyle, scale))
+    if (const auto style = resolver.findLineStyle(look.lineStyle, scale)) {
       setLineStyleTraits(*context, *style, weight, scale, traits);
+      if (look.lineStyle == kDgLineStyleByLevel && level && !scale &&
+          *style == level->getElementLineStyleEntryId() && odDgIsCustomLineStyle(*style))
+        traits.linetypeScale *= level->getElementLineStyleScale();
+    }
     if (plot) traits.plotStyle = findPlotStyleId(*plot, entry, weight);
     if (plot && (entry.fillStyle || plot->getFixedFillStyleFlag()))
       traits.fillType = kOdGiFillAlways;

@@ -1,6 +1,7 @@
 #include "dgn/source/models/OdDgDisplayArray.h"
 
 #include <algorithm>
+#include <functional>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -151,7 +152,11 @@ OdDgModelDisplay buildDisplayArray(const OdDgModel& model,
     if (const auto element = id.open<OdDgGraphicsElement>(); element && !planes.frames.count(id))
       priorities.addElement(*element, items);
   const bool isInFileOrder = sortDisplayArrayByPriority(items);
-  return planes.around(items, isInFileOrder);
+  const auto first = std::find_if(items.begin(), items.end(),
+                                  std::mem_fn(&OdDgDisplayArrayItem::isAboveReferences));
+  OdDgModelDisplay display = planes.around(items, isInFileOrder);
+  if (first != items.end()) display.firstAboveReferences = first->id;
+  return display;
 }
 
 OdDgModelDisplay buildComponentDisplayArray(const OdDgElement& definition) {
@@ -182,14 +187,16 @@ OdDgModelDisplay buildFileOrder(const OdDgModel& model) {
   return planes.around(items, true);
 }
 
-std::vector<OdDgElementId> orderElements(const OdDgModel& model) {
-  if (model.is3d()) return model.graphicElements();
+OdDgOrderedElements orderElements(const OdDgModel& model) {
+  if (model.is3d()) return {model.graphicElements(), {}};
   const Priorities priorities(model.database(), true);
   OdDgDisplayArray items;
   for (OdDgElementId id : model.graphicElements())
     if (const auto element = id.open<OdDgGraphicsElement>()) priorities.addElement(*element, items);
   sortDisplayArrayByPriority(items);
-  std::vector<OdDgElementId> ordered;
-  for (const OdDgDisplayArrayItem& item : items) ordered.push_back(item.id);
+  OdDgOrderedElements ordered;
+  for (const OdDgDisplayArrayItem& item : items)
+    (item.isAboveReferences() ? ordered.aboveReferences : ordered.belowReferences)
+        .push_back(item.id);
   return ordered;
 }

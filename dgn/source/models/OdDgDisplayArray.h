@@ -14,6 +14,9 @@ struct OdDgDisplayArrayItem {
   OdDgElementId id;
   int32_t priority = DisplayBlock::kNoPriority;
   bool isTextLike = false;
+  // References without a priority count as elements that are no text: a map's labels lie on the
+  // areas that it refers to.
+  bool isAboveReferences() const { return priority > 0 || (priority == 0 && isTextLike); }
 };
 using OdDgDisplayArray = std::vector<OdDgDisplayArrayItem>;
 
@@ -44,6 +47,7 @@ struct OdDgModelDisplay {
   OdDgDisplayArray items;     // by priorities
   OdDgDisplayArray above;     // images again
   bool isInFileOrder = true;  // priorities change nothing
+  OdDgElementId firstAboveReferences = {};  // of the items; may be null
 };
 // Without references. With a pen table that gives some of the priorities, cells stay whole.
 OdDgModelDisplay buildDisplayArray(
@@ -53,4 +57,7 @@ OdDgModelDisplay buildComponentDisplayArray(const OdDgElement& definition);
 // Whatever the priorities are.
 OdDgModelDisplay buildFileOrder(const OdDgModel& model);
 // The graphic elements alone, in 2D by priorities, with whole cells.
-std::vector<OdDgElementId> orderElements(const OdDgModel& model);
+struct OdDgOrderedElements {
+  std::vector<OdDgElementId> belowReferences, aboveReferences;
+};
+OdDgOrderedElements orderElements(const OdDgModel& model);

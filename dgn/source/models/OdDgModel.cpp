@@ -232,7 +232,6 @@ void OdDgModel::setWorkingUnit(OdDgModelUnitKind kind, const Views* views) {
 
 void OdDgModel::scaleOwn(double factor) {
   if (!std::isnormal(factor)) throw OdError(eInvalidInput);
-  prepareWrite();
   scaleContents(factor);
 }
 

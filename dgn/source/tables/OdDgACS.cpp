@@ -16,6 +16,5 @@ void OdDgACS::fields(OdDgFiler& f) {
 }
 
 void OdDgACS::scaleOwn(double factor) {
-  prepareWrite();
   origin_ = OdGePoint3d() + origin_.asVector() * factor;
 }

@@ -10,6 +10,7 @@
 #include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgFillLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/elements/linkages/OdDgReferenceAttachPathLinkage.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
@@ -92,6 +93,15 @@ void OdDgLevelTableRecord::fields(OdDgFiler& f) {
   f.rest(tail_);  // of old files nothing
   // One stands for all the users in a file, which nobody counts.
   if (f.reading() && f.filerKind() == OdDgFiler::kFile) users_ = getIsUsedFlag();
+}
+
+double OdDgLevelTableRecord::getElementLineStyleScale() const {
+  constexpr uint32_t kOfElements = 2;  // 1 goes with the style that replaces theirs
+  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgLineStyleModificationLinkage::kPrimaryId))
+    if (const auto change = OdDgLineStyleModificationLinkage::cast(l.get());
+        change && change->getMultilineTarget() == kOfElements)
+      return change->getScale();
+  return 1;
 }
 
 uint32_t OdDgLevelTableRecord::getTransparency() const {

@@ -17,6 +17,7 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   ODDG_VALUE(uint32_t, ElementColorIndex, element_.color)
   ODDG_VALUE(uint32_t, ElementLineStyleEntryId, element_.lineStyle)
   ODDG_VALUE(uint32_t, ElementLineWeight, element_.lineWeight)
+  double getElementLineStyleScale() const;  // beside those of the element and the model
   // What replaces the symbology of all its elements, in views that want it.
   ODDG_VALUE(uint32_t, OverrideColorIndex, override_.color)
   ODDG_VALUE(uint32_t, OverrideLineStyleEntryId, override_.lineStyle)

@@ -51,7 +51,6 @@ void OdDgTextBase::scaleLengths(double along, double across) {
 }
 
 void OdDgTextBase::scaleOwn(double factor) {
-  prepareWrite();
   origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
   scaleLengths(factor, factor);
 }

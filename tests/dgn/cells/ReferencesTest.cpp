@@ -328,6 +328,18 @@ TEST_F(ShownPlan, OnlyViewsMeasureItClipped) {
   EXPECT_EQ(reach({}), -1);
 }
 
+TEST_F(ShownPlan, ItsClipMovesAndTurnsWithIt) {
+  clip({{-1, -1}, {2, -1}, {2, 1}, {-1, 1}});
+  const OdGeMatrix3d turn =
+      OdGeMatrix3d::translation({10, 0, 0}) * OdGeMatrix3d::rotation(kPi, OdGeVector3d::kZAxis);
+  attachment->transformBy(turn);
+  EXPECT_EQ(ends(*attachment), (Ends{8, 8}));
+  // The clip can have a rotation of its own.
+  attachment->setValues(attachment->kClipRotation, {-1, 0, 0, 0, -1, 0, 0, 0, 1});
+  attachment->transformBy(turn);
+  EXPECT_EQ(ends(*attachment), (Ends{2, 2}));
+}
+
 TEST_F(ShownPlan, MasksAreCutOut) {
   const OdGePoint2d gap(1e300, 0);
   clip({gap, {4, -1}, {9, -1}, {9, 1}, {4, 1}});

@@ -112,13 +112,21 @@ TEST_F(DisplayOrder, ReferencesLieAsTheirOrderSays) {
   setReferenceOrder({b, {}, a});
   EXPECT_EQ(order(), (Ids{b, line, a, c}));
   const OdDgElementId high = add(1), low = add(-1);
-  EXPECT_EQ(order(), (Ids{b, low, line, high, a, c})) << "the elements are one entry";
+  EXPECT_EQ(order(), (Ids{b, low, line, a, c, high}));
   for (const auto& [id, priority] : {std::pair(a, -5), std::pair(c, -7)}) {
     const auto attachment = id.open<OdDgReferenceAttachmentHeader>(kOdDgForWrite);
     attachment->setDisplayFlag(true);
     attachment->setAttachmentKey(priority);
   }
   EXPECT_EQ(order(), (Ids{c, a, b, low, line, high}));
+}
+
+TEST_F(DisplayOrder, LabelsLieOnTheAreasThatTheirModelRefersTo) {
+  const OdDgElementId line = add(), text = add<OdDgText2d>(),
+                      areas = add<OdDgReferenceAttachmentHeader>();
+  EXPECT_EQ(order(), (Ids{line, areas, text}));
+  const OdDgElementId last = add();  // no longer in the order of the file
+  EXPECT_EQ(order(), (Ids{line, last, areas, text}));
 }
 
 TEST_F(DisplayOrder, APenTableMayGivePriorities) {
@@ -199,7 +207,7 @@ TEST_F(DisplayOrder, LosesNothingOfRealDesigns) {
       for (const auto* items : {&display.below, &display.items, &display.above})
         for (const OdDgDisplayArrayItem& item : *items) asked.insert(item.id);
       const OdDgOrderedReferences references = orderReferences(real);
-      for (const auto* side : {&references.before, &references.after})
+      for (const auto* side : {&references.before, &references.among, &references.after})
         for (const OdDgOrderedReference& reference : *side) asked.insert(reference.id);
       const std::function<void(const OdDgGraphicsElement&)> check =
           [&](const OdDgGraphicsElement& e) {

@@ -266,17 +266,35 @@ TEST_F(Entities, HatchPatternsThatBeginFarAwayOrShowNothingComeToAnEnd) {
 
 TEST_F(Entities, TextOfSeveralLinesComesApart) {
   OdSmartPtr<OdDbMText> text = odNew<OdDbMText>();
-  text->setContents("{\\fArial|b1;Wide} \\H2x;one\\P\\S1/2; \\{two\\}\\~%%d");
+  text->setContents(
+      "{\\fArial|b1;Wide} {\\H2x;\\C1;\\Lone}\\P\\S1/2; \\{two\\}\\~%%d\\P\\pqr;\\W0.5;end");
   text->setTextHeight(3);
+  text->setWidth(50);
   text->setLocation({0, 100, 0});
   text->setAttachment(OdDbMText::kTopLeft);
   std::vector<OdDbEntityPtr> parts;
   ASSERT_EQ(text->explode(parts), eOk);
-  ASSERT_EQ(parts.size(), 2u);
-  EXPECT_EQ(OdDbText::cast(parts[0])->textString(), "Wide one");
-  EXPECT_EQ(OdDbText::cast(parts[1])->textString(), "1/2 {two} %%d");
-  EXPECT_NEAR(OdDbText::cast(parts[0])->position().y, 97, 1e-9);
-  EXPECT_NEAR(OdDbText::cast(parts[1])->position().y, 92, 1e-9);
+  const struct {
+    const char* text;
+    double height, y;
+    OdCmColor color;
+  } cases[] = {{"Wide ", 3, 94, {}},
+               {"%%uone", 6, 94, OdCmColor::index(1)},
+               {"1/2 {two} %%d", 3, 89, {}},
+               {"end", 3, 84, {}}};
+  ASSERT_EQ(parts.size(), std::size(cases));
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const OdDbText& part = *OdDbText::cast(parts[i]);
+    EXPECT_EQ(part.textString(), cases[i].text);
+    EXPECT_EQ(part.height(), cases[i].height);
+    EXPECT_NEAR(part.position().y, cases[i].y, 1e-9);
+    EXPECT_EQ(part.color(), cases[i].color);
+  }
+  EXPECT_GT(OdDbText::cast(parts[1])->position().x, 3);
+  const OdDbText& end = *OdDbText::cast(parts[3]);
+  EXPECT_EQ(end.widthFactor(), 0.5);
+  EXPECT_EQ(end.horizontalMode(), OdDb::kTextRight);
+  EXPECT_TRUE(end.alignmentPoint().isEqualTo({50, 84, 0}, 1e-9));
 }
 
 TEST_F(Entities, FeetAndInchesReadAsTheVariablesWant) {

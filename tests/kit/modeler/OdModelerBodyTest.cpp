@@ -109,8 +109,8 @@ TEST(ModelerBody, CylinderIsMeshedWhole) {
   for (const QByteArray& data : {kCylinder, scrambled, early}) {
     const OdModelerMesh mesh = onlyMesh(data);
     EXPECT_NEAR(area(mesh), 28 * kPi, 3);
-    // The two circles, and at least ten lines from one to the other.
-    EXPECT_GT(drawnLength(mesh), 2 * 4 * kPi * 0.98 + 10 * 5);
+    // The two circles, and a line from one to the other for each quarter.
+    EXPECT_NEAR(drawnLength(mesh), 2 * 4 * kPi + 4 * 5, 0.1);
     OdGeExtents3d box;
     for (const OdGePoint3d& p : mesh.points) box.addPoint(p);
     EXPECT_NEAR(box.max.z - box.min.z, 5, 1e-9);
@@ -159,6 +159,8 @@ face $-1 $-1 $-1 $2 $-1 $4 forward single #
 sphere-surface $-1 0 0 0 2 1 0 0 0 0 1 forward_v I I I I #
 )";
   EXPECT_NEAR(area(onlyMesh(ball)), 16 * kPi, 2);
+  // Three parallels, and four meridians that end a little before the poles.
+  EXPECT_NEAR(drawnLength(onlyMesh(ball)), 4 * kPi * (1 + std::sqrt(2)) + 4 * 2 * kPi, 4);
   QByteArray ring = ball;
   ring.replace("sphere-surface $-1 0 0 0 2 1 0 0 0 0 1", "torus-surface $-1 0 0 0 0 0 1 4 1 1 0 0");
   EXPECT_NEAR(area(onlyMesh(ring)), 16 * kPi * kPi, 8);
@@ -189,19 +191,24 @@ TEST(ModelerBody, ATransformMayBeOneText) {
   EXPECT_TRUE(edges.at(2)->endPoint().isEqualTo({16, 8, 0}, 1e-9));
 }
 
-TEST(ModelerBody, SplineSurfacesInEitherOrderOfTheirPoints) {
+TEST(ModelerBody, SplineSurfacesInEitherOrderOfTheirPointsOrFromACurve) {
   // A roof over (0, 0) to (4, 2), 1 high in the middle: quadratic along x, straight along y.
-  const char* const points[] = {"0 0 0 2 0 2 4 0 0 0 2 0 2 2 2 4 2 0",
-                                "0 0 0 0 2 0 2 0 2 2 2 2 4 0 0 4 2 0"};
-  for (const char* order : points) {
+  const char* const surfaces[] = {
+      "exactsur full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 "
+      "0 0 0 2 0 2 4 0 0 0 2 0 2 2 2 4 2 0 0",
+      "exactsur full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 "
+      "0 0 0 0 2 0 2 0 2 2 2 2 4 0 0 4 2 0 0",
+      "cylsur intcurve forward { exactcur full nubs 2 open 2 0 2 1 2 0 0 0 2 0 2 4 0 0 0 } "
+      "F 0 F 1 0 1 0 0 0 0"};
+  for (const char* surface : surfaces) {
     const QByteArray roof = R"(400 1 1 0
 body $-1 $1 $-1 $-1 #
 lump $-1 $-1 $2 $0 #
 shell $-1 $-1 $-1 $3 $-1 $1 #
 face $-1 $-1 $4 $2 $-1 $5 forward single #
 loop $-1 $-1 $6 $3 #
-spline-surface $-1 forward { exactsur full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 )" +
-                            QByteArray(order) + R"( 0 } I I I I #
+spline-surface $-1 forward { )" +
+                            QByteArray(surface) + R"( } I I I I #
 coedge $-1 $7 $9 $-1 $10 forward $4 $-1 #
 coedge $-1 $8 $6 $-1 $11 forward $4 $-1 #
 coedge $-1 $9 $7 $-1 $12 forward $4 $-1 #

@@ -63,7 +63,8 @@ void addReferenceViews(OdGsDeviceForDgModel& device, const OdDgModel& model, OdD
   };
   const OdDgOrderedReferences references = orderReferences(model);
   for (const auto& below : references.before) add(below.id, device.numViews() - 1);
-  for (const auto& above : references.after) add(above.id, device.numViews());
+  for (const auto* side : {&references.among, &references.after})
+    for (const auto& above : *side) add(above.id, device.numViews());
 }
 
 }  // namespace
