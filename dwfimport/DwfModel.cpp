@@ -185,9 +185,11 @@ int DwfImporter::importW3dSection(DWFPackageReader& reader, DWFSection& section,
     error = e.description();
   }
   converter.closeAll();
-  readSomething_ = readSomething_ || !w3dSegments.empty();
+  const auto* space = database().getModelSpaceId().get<OdDbBlockTableRecord>();
+  readSomething_ = readSomething_ || !space->listedEntities().empty();
   for (const auto& [kind, count] : toolkit.leftOut())
-    addMessage(section.title + ": left out of the model: " + kind + odFormat(" (%d)", count));
+    addMessage((section.title.isEmpty() ? OdString("the drawing") : section.title) +
+               ": left out of the model: " + kind + odFormat(" (%d)", count));
   if (!error.isEmpty()) {
     addDamage(section.title, error);
     lostSomething_ = true;
