@@ -8,6 +8,7 @@
 #include "kit/database/OdDbLaterVariables.h"
 #include "kit/database/OdDbLosses.h"
 #include "kit/database/OdDbSymbolTable.h"
+#include "kit/dxf/DxfLetters.h"
 #include "plugin/services/RDwgServices.h"
 
 namespace {
@@ -78,19 +79,22 @@ QString RDwgExporter::getSymbolTableName(const QString& kind, const QString& nam
 OdCodePageId RDwgExporter::codePageForTexts() const {
   const RDocument& document = getDocument();
   QString texts;
-  for (const RObject::Id id : document.queryAllLayers()) texts += document.getLayerName(id);
-  for (const RObject::Id id : document.queryAllLinetypes()) texts += document.getLinetypeName(id);
+  const auto add = [&](const QString& text) { texts += text + ' '; };
+  for (const RObject::Id id : document.queryAllLayers()) add(document.getLayerName(id));
+  for (const RObject::Id id : document.queryAllLinetypes()) add(document.getLinetypeName(id));
   for (const RObject::Id block : document.queryAllBlocks()) {
-    texts += document.getBlockName(block);
+    add(document.getBlockName(block));
     for (const RObject::Id id : document.queryBlockEntities(block))
       if (const auto* text =
               dynamic_cast<const RTextBasedData*>(&document.queryEntityDirect(id)->getData()))
-        texts += text->getText();
+        add(text->getText());
   }
   const OdCodePageId page = RDwgServices::codePageFor(texts);
-  // DWG files of R12 don't name theirs; readers tell only Cyrillic words from others.
-  const bool isNamed = version >= OdDb::kR13 || saveType_ != OdDb::kDwg;
-  return isNamed || page == odCodePageFromWindows(1251) ? page : kCodePage1252;
+  if (version >= OdDb::kR13 || saveType_ != OdDb::kDwg) return page;
+  // DWG files of R12 don't name theirs: it must show.
+  DxfLetters letters;
+  letters.count(odEncode(texts, page).toStdString());
+  return page == odCodePageFromName(letters.codePage()) ? page : kCodePage1252;
 }
 
 void RDwgExporter::keepChangedNames() {

@@ -16,14 +16,15 @@ namespace {
 
 // Texts of one line have no spacing in drawings: their letters become wider instead.
 double stretchOfSpacing(const OdString& letters, const OdGiTextStyle& style) {
+  constexpr double kMost = 4;  // more, and less than a quarter, is no spacing that can be meant
+  if (letters.size() < 2 || style.vertical) return 1;
   OdGiTextStyle unspaced = style;
   unspaced.tracking = 1;
   unspaced.characterSpacing = 0;
   unspaced.fixedWidth = false;
-  const double width = OdFont::textExtents(letters, unspaced).ink.max.x;
-  const double spaced = OdFont::textExtents(letters, style).ink.max.x;
-  const bool isLine = letters.size() > 1 && !style.vertical && width > kGeTol && spaced > kGeTol;
-  return isLine ? spaced / width : 1;
+  const double stretch = OdFont::textExtents(letters, style).ink.max.x /
+                         OdFont::textExtents(letters, unspaced).ink.max.x;
+  return stretch >= 1 / kMost && stretch <= kMost ? stretch : 1;
 }
 
 class OdDgTextImportPE : public OdDgnImportPE {
@@ -32,7 +33,8 @@ class OdDgTextImportPE : public OdDgnImportPE {
     const OdGiTextStyle style = shownStyleOf(from);
     OdString letters = lettersOf(from);
     if (!(style.textSize > kGeTol) || letters.isEmpty()) return;
-    const double widthFactor = style.widthFactor * stretchOfSpacing(letters, style);
+    const double widthFactor =
+        style.widthFactor * stretchOfSpacing(letters, from.getGiTextStyle());
     if (isTextUnderlined(from)) letters.prepend("%%u");
     if (isTextOverlined(from)) letters.prepend("%%o");
 

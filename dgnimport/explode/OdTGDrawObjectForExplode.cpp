@@ -136,15 +136,11 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
   context_.patternsShown = transformedOnly || !import.hidePatterns;
   context_.weightsShown = true;  // the drawing says whether they are (LWDISPLAY)
   context_.hiddenLevelsDrawn = import.importInvisible;
-  if (!import.look.ownLevels.empty())
+  if (import.look.lineStyleScale)
     reference_.emplace(
         context_, *OdDgnReferenceChain::attachments().back(), element.database(),
         OdGiContextForDgDatabase::Reference::Settings{import.look.ownLevels, context_.standInView,
-                                                      model_ ? model_->getLineStyleScale() : 1});
-  if (!import.look.lineStyleScale) return;
-  const double shown = getElementLineStyleScale(element);
-  const OdDgnTemporary own(import.look.lineStyleScale, {});
-  lineStyleFactor_ = shown / getElementLineStyleScale(element);
+                                                      *import.look.lineStyleScale});
 }
 
 void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
@@ -215,7 +211,7 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   // Lengths are those of the coordinates that the line was drawn in, but for the styles that every
   // design has: theirs are the same everywhere.
   const double scale = odDgIsCustomLineStyle(style)
-                           ? t.linetypeScale * toWorld().scale() * lineStyleFactor_
+                           ? t.linetypeScale * toWorld().scale()
                            : OdDgnImportContext::current().look.builtInLineStyleScale();
   entity.setLinetypeScale(scale * lineStyleUnit_);
   if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))

@@ -82,9 +82,7 @@ class OdTGDrawObjectForExplode : public OdDgExplodeSink {
   const OdDgModelPtr model_;  // of the element; may be null
   const double lineStyleUnit_;
   const bool transformedOnly_;
-  // By which a reference changes the scale of the model's own line styles.
-  double lineStyleFactor_ = 1;
-  std::optional<OdGiContextForDgDatabase::Reference> reference_;  // that has levels of its own
+  std::optional<OdGiContextForDgDatabase::Reference> reference_;  // through which it is seen
   State state_;
   int transforms_ = 0;  // that have been pushed
   OdGeVector3d extrusion_;

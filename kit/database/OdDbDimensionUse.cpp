@@ -77,10 +77,13 @@ OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension) {
   double drawn = 0;
   if (const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>())
     picture->forEachEntity([&](const OdDbEntity& piece) {
-      if (const auto* text = dynamic_cast<const OdDbMText*>(&piece))
+      if (const auto* text = dynamic_cast<const OdDbMText*>(&piece)) {
         drawn = std::max(drawn, text->textHeight());
-      else if (const auto* line = dynamic_cast<const OdDbText*>(&piece))
+      } else if (const auto* line = dynamic_cast<const OdDbText*>(&piece)) {
         drawn = std::max(drawn, line->height());
+        // Before R13 nothing else says it.
+        if (vars.DIMTXSTY.isNull()) vars.DIMTXSTY = line->textStyle();
+      }
     });
   constexpr double kNegligible = 0.01;
   const double difference = std::fabs(vars.DIMTXT * vars.DIMSCALE - drawn);

@@ -141,24 +141,32 @@ void OdDbTextStyleTableRecord::setFont(const Font& font) {
   setXData(chain);
 }
 
-// Most programs find a typeface by its file.
-static OdString fontFileOf(const OdString& typeface) {
-  static constexpr const char* kFiles[][2] = {{"", "txt"},
-                                              {"Arial Black", "ariblk.ttf"},
-                                              {"Arial Narrow", "arialn.ttf"},
-                                              {"Arial Unicode MS", "arialuni.ttf"},
-                                              {"Century Gothic", "gothic.ttf"},
-                                              {"Comic Sans MS", "comic.ttf"},
-                                              {"Courier New", "cour.ttf"},
-                                              {"Lucida Console", "lucon.ttf"},
-                                              {"Microsoft Sans Serif", "micross.ttf"},
-                                              {"Segoe UI", "segoeui.ttf"},
-                                              {"Times New Roman", "times.ttf"},
-                                              {"Trebuchet MS", "trebuc.ttf"},
-                                              {"Wingdings", "wingding.ttf"}};
-  for (const auto& [name, file] : kFiles)
-    if (odEqualNoCase(typeface, name)) return file;
-  return typeface.toLower() + ".ttf";
+// Most programs find a typeface by its file, and each of its forms has one.
+static OdString fontFileOf(const OdDbTextStyleTableRecord::Font& font) {
+  if (font.typeface.isEmpty()) return "txt";
+  static constexpr struct {
+    const char *typeface, *file;
+    const char* forms[4] = {"", "", "", ""};  // plain, bold, italic, both
+  } kFiles[] = {{"Arial", "arial", {"", "bd", "i", "bi"}},
+                {"Arial Black", "ariblk"},
+                {"Arial Narrow", "arialn", {"", "b", "i", "bi"}},
+                {"Arial Unicode MS", "arialuni"},
+                {"Calibri", "calibri", {"", "b", "i", "z"}},
+                {"Century Gothic", "gothic", {"", "b", "i", "bi"}},
+                {"Comic Sans MS", "comic", {"", "bd", "i", "z"}},
+                {"Courier New", "cour", {"", "bd", "i", "bi"}},
+                {"Lucida Console", "lucon"},
+                {"Microsoft Sans Serif", "micross"},
+                {"Segoe UI", "segoeui", {"", "b", "i", "z"}},
+                {"Tahoma", "tahoma", {"", "bd", "", "bd"}},
+                {"Times New Roman", "times", {"", "bd", "i", "bi"}},
+                {"Trebuchet MS", "trebuc", {"", "bd", "it", "bi"}},
+                {"Verdana", "verdana", {"", "b", "i", "z"}},
+                {"Wingdings", "wingding"}};
+  for (const auto& f : kFiles)
+    if (odEqualNoCase(font.typeface, f.typeface))
+      return OdString(f.file) + f.forms[font.bold + 2 * font.italic] + ".ttf";
+  return font.typeface.toLower() + ".ttf";
 }
 
 void OdDbTextStyleTableRecord::fields(OdDbFields& f) {
@@ -174,7 +182,7 @@ void OdDbTextStyleTableRecord::fields(OdDbFields& f) {
   f.byte(71, generation_);
   f.real(42, priorSize_);
   // No style can do without a file, and releases before R13 know no typefaces.
-  if (OdString usual = fontFileOf(f.since(OdDb::kR13) ? font().typeface : OdString());
+  if (OdString usual = fontFileOf(f.since(OdDb::kR13) ? font() : Font());
       !f.reading() && fileName_.isEmpty() && !shapeFile_)
     f.text(3, usual);
   else

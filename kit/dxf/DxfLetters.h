@@ -9,21 +9,30 @@ class DxfLetters {
  public:
   void count(std::string_view text) {
     bool wasForeign = false;
-    for (const char c : text) {
-      const auto byte = uint8_t(c);
+    for (size_t i = 0; i < text.size(); ++i) {
+      const auto byte = uint8_t(text[i]);
       const bool isDos = byte >= 0x80 && byte < 0xB0, isWindows = byte >= 0xC0;
       dos_ += isDos;
       windows_ += isWindows;
       neighbours_ += std::exchange(wasForeign, isDos || isWindows) && wasForeign;
+      if (isDos && i > 0 && i + 1 < text.size())
+        insideWords_ += isLetter(text[i - 1]) && isLetter(text[i + 1]) && byte != kApostrophe;
     }
   }
   const char* codePage() const {
-    const bool isDos = dos_ > windows_;
     // Only where the language has other letters do these follow one another.
-    if (2 * neighbours_ > dos_ + windows_) return isDos ? "dos866" : "ANSI_1251";
-    return isDos ? "dos850" : "ANSI_1252";
+    if (2 * neighbours_ > dos_ + windows_) return dos_ > windows_ ? "dos866" : "ANSI_1251";
+    // Where the letters of the one are, the other has quotation marks, dashes and bullets.
+    return insideWords_ > windows_ ? "dos850" : "ANSI_1252";
   }
 
  private:
+  static constexpr uint8_t kApostrophe = 0x92;  // of Windows
+  static bool isLetter(char c) {
+    const auto byte = uint8_t(c);
+    return byte >= 0x80 || ((byte | 32) >= 'a' && (byte | 32) <= 'z');
+  }
+
   int64_t dos_ = 0, windows_ = 0, neighbours_ = 0;  // beyond those of ASCII
+  int64_t insideWords_ = 0;                         // of dos_
 };

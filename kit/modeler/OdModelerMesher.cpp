@@ -24,7 +24,6 @@
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
-#include <Precision.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Face.hxx>
@@ -50,6 +49,7 @@ namespace {
 
 constexpr double kTolerance = 1e-6;
 constexpr double kMaxAngle = kPi / 12;  // between the points of a curved face
+constexpr double kUpright = 0.01;       // a slope that counts as none
 
 gp_Pnt toPnt(const OdGePoint3d& p) { return {p.x, p.y, p.z}; }
 gp_Dir toDir(const OdGeVector3d& v) { return {v.x, v.y, v.z}; }
@@ -114,12 +114,13 @@ class BallPoints : public BRepMesh_DefaultRangeSplitter {
  public:
   Handle(IMeshData::ListOfPnt2d)
       GenerateSurfaceNodes(const IMeshTools_Parameters& parameters) const override {
-    const double step = parameters.Angle;
+    const double step = parameters.Angle, border = step / 10;
     const Handle(NCollection_IncAllocator) memory = new NCollection_IncAllocator;
     Handle(IMeshData::ListOfPnt2d) points = new IMeshData::ListOfPnt2d(memory);
-    for (double u = std::ceil(GetRangeU().first / step); u * step < GetRangeU().second; ++u)
-      for (double v = std::ceil(GetRangeV().first / step); v * step < GetRangeV().second; ++v)
-        points->Append(gp_Pnt2d(u * step, v * step));
+    const auto first = [&](double from) { return std::ceil((from + border) / step) * step; };
+    for (double u = first(GetRangeU().first); u < GetRangeU().second - border; u += step)
+      for (double v = first(GetRangeV().first); v < GetRangeV().second - border; v += step)
+        points->Append(gp_Pnt2d(u, v));
     return points;
   }
 };
@@ -155,7 +156,8 @@ void meshFace(const TopoDS_Face& face) {
 
 class OdModelerMesher {
  public:
-  explicit OdModelerMesher(const OdModelerBody& body) : body_(body), file_(body.file_) {}
+  OdModelerMesher(const OdModelerBody& body, const OdGeVector3d& seenFrom)
+      : body_(body), file_(body.file_), seenFrom_(toDir(seenFrom)) {}
 
   OdModelerMesh lump(int64_t record, int& lost) {
     OdModelerMesh mesh;
@@ -285,83 +287,51 @@ class OdModelerMesher {
     return at->second;
   }
 
-  // The lines of a mesh along which one of its surface's parameters, 0 or 1, stays as it is: those
-  // that come nearest to the quarters of the whole surface, such as those of a full turn.
-  static std::set<double> quarters(const Poly_Triangulation& triangles, int parameter, double first,
-                                   double last) {
-    if (Precision::IsInfinite(first) || Precision::IsInfinite(last)) return {};
-    double least = last, most = first, longest = 0;
-    std::map<double, double> lengths;
-    for (int i = 1; i <= triangles.NbTriangles(); ++i)
-      for (int k = 1; k <= 3; ++k) {
-        const gp_Pnt2d from = triangles.UVNode(triangles.Triangle(i).Value(k)),
-                       to = triangles.UVNode(triangles.Triangle(i).Value(k % 3 + 1));
-        const double at = rounded(from.Coord(parameter + 1));
-        least = std::min(least, at);
-        most = std::max(most, at);
-        if (at == rounded(to.Coord(parameter + 1))) lengths[at] += from.Distance(to);
-      }
-    // At the ends are borders, which are drawn anyhow.
-    lengths.erase(least);
-    lengths.erase(most);
-    for (const auto& [at, length] : lengths) longest = std::max(longest, length);
-    lengths[least] = lengths[most] = longest;
-    std::set<double> found;
-    const double quarter = (last - first) / 4;
-    double before = least;
-    for (const auto& [at, length] : lengths) {
-      if (length < longest / 2) continue;  // it has gaps
-      const double wanted = first + quarter * std::floor((at - first) / quarter);
-      if (before < wanted) found.insert(wanted - before < at - wanted ? before : at);
-      before = at;
-    }
-    found.erase(least);
-    found.erase(most);
-    return found;
-  }
-  static double rounded(double parameter) { return std::round(parameter * 1e9) / 1e9; }
-
-  // Shown are the borders of the face and, on curved ones, a few lines that follow the surface.
+  // Shown are the borders of the face and, on curved ones, their outline.
   void addTriangles(const TopoDS_Face& face, const Poly_Triangulation& triangles,
                     const TopLoc_Location& location, bool flat, OdModelerMesh& mesh) {
-    std::set<std::pair<int, int>> border;
-    for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(e.Current());
-      const Handle(Poly_PolygonOnTriangulation) line =
-          BRep_Tool::PolygonOnTriangulation(edge, &triangles, location);
-      if (line.IsNull()) continue;
-      for (int i = 1; i < line->NbNodes(); ++i)
-        border.insert(std::minmax(line->Node(i), line->Node(i + 1)));
-    }
-    std::set<double> lines[2];
-    if (!flat && triangles.HasUVNodes()) {
-      double u1, u2, v1, v2;
-      BRep_Tool::Surface(face)->Bounds(u1, u2, v1, v2);
-      lines[0] = quarters(triangles, 0, u1, u2);
-      lines[1] = quarters(triangles, 1, v1, v2);
-    }
-    const auto isOn = [](const std::set<double>& drawn, double a, double b) {
-      return rounded(a) == rounded(b) && drawn.count(rounded(a));
-    };
-    const auto isShown = [&](int a, int b) {
-      if (border.count(std::minmax(a, b))) return true;
-      if (lines[0].empty() && lines[1].empty()) return false;
-      const gp_Pnt2d p = triangles.UVNode(a), q = triangles.UVNode(b);
-      return isOn(lines[0], p.X(), q.X()) || isOn(lines[1], p.Y(), q.Y());
-    };
     std::vector<int> points(1);  // nodes count from 1
     for (int i = 1; i <= triangles.NbNodes(); ++i) {
       const gp_Pnt p = triangles.Node(i).Transformed(location.Transformation());
       points.push_back(addPoint({p.X(), p.Y(), p.Z()}, mesh));
     }
+    std::set<std::pair<int, int>> shown;
+    for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(e.Current());
+      const Handle(Poly_PolygonOnTriangulation) line =
+          BRep_Tool::PolygonOnTriangulation(edge, &triangles, location);
+      if (line.IsNull() || BRep_Tool::IsClosed(edge, face)) continue;  // a seam is no border
+      for (int i = 1; i < line->NbNodes(); ++i)
+        shown.insert(std::minmax(points[size_t(line->Node(i))], points[size_t(line->Node(i + 1))]));
+    }
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+    std::map<std::pair<int, int>, bool> sideOf;  // that is seen, of a triangle at this edge
+    const size_t first = mesh.faces.size();
     for (int i = 1; i <= triangles.NbTriangles(); ++i) {
       int n[3];
       triangles.Triangle(i).Get(n[0], n[1], n[2]);
-      OdModelerMesh::Face f{};
+      const int a = points[size_t(n[0])], b = points[size_t(n[1])], c = points[size_t(n[2])];
+      if (a == b || b == c || c == a) continue;
+      mesh.faces.push_back({{a, b, c, 0}});
+      if (flat || !triangles.HasUVNodes()) continue;
+      const gp_XY middle = (triangles.UVNode(n[0]).XY() + triangles.UVNode(n[1]).XY() +
+                            triangles.UVNode(n[2]).XY()) /
+                           3;
+      gp_Pnt p;
+      gp_Vec alongU, alongV;
+      surface->D1(middle.X(), middle.Y(), p, alongU, alongV);
+      const gp_Vec normal = alongU.Crossed(alongV);
+      const bool side = normal.Dot(seenFrom_) > kUpright * normal.Magnitude();
+      for (const auto& edge : {std::minmax(a, b), std::minmax(b, c), std::minmax(c, a)}) {
+        const auto [beside, isNew] = sideOf.emplace(edge, side);
+        if (!isNew && beside->second != side) shown.insert(edge);
+      }
+    }
+    for (size_t i = first; i < mesh.faces.size(); ++i) {
+      int* const corners = mesh.faces[i].corners;
+      const int start = corners[0];
       for (int k = 0; k < 3; ++k)
-        f.corners[k] = (isShown(n[k], n[(k + 1) % 3]) ? 1 : -1) * points[size_t(n[k])];
-      const int a = std::abs(f.corners[0]), b = std::abs(f.corners[1]), c = std::abs(f.corners[2]);
-      if (a != b && b != c && c != a) mesh.faces.push_back(f);
+        if (!shown.count(std::minmax(corners[k], k < 2 ? corners[k + 1] : start))) corners[k] *= -1;
     }
   }
 
@@ -534,14 +504,16 @@ class OdModelerMesher {
 
   const OdModelerBody& body_;
   const OdSatFile& file_;
+  const gp_Vec seenFrom_;
   std::map<std::tuple<long long, long long, long long>, int> points_;
   std::map<int64_t, TopoDS_Vertex> vertices_;
   std::map<int64_t, TopoDS_Edge> edges_;
 };
 
-std::vector<OdModelerMesh> OdModelerBody::meshes(int& lostFaces) const {
+std::vector<OdModelerMesh> OdModelerBody::meshes(int& lostFaces,
+                                                 const OdGeVector3d& seenFrom) const {
   lostFaces = 0;
-  OdModelerMesher mesher(*this);
+  OdModelerMesher mesher(*this, toWorld_.inverse() * seenFrom);
   std::vector<OdModelerMesh> meshes;
   for (int64_t lump : lumps_) meshes.push_back(mesher.lump(lump, lostFaces));
   return meshes;

@@ -153,17 +153,23 @@ TEST_F(TextImport, BlanksAtTheEndMakeNoLettersWider) {
 }
 
 TEST_F(TextImport, SpacedTextsKeepTheirLength) {
-  for (const bool isFixed : {false, true}) {
+  const double plain = OdFont::textExtents("LITTLE LAKE", 2).max.x / 2;  // half as wide as high
+  const double last = OdFont::textExtents("E", 2).max.x / 2;
+  const struct {
+    double spacing, length;
+    bool isFixed;
+  } cases[] = {{0.5, plain + 10 * 0.5, false}, {3, 10 * 3 + last, true}, {1e9, plain, false}};
+  for (const auto& c : cases) {
     const auto e = text("LITTLE LAKE", 2);
-    e->setCharacterSpacing(isFixed ? 3 : 0.5, isFixed ? e->kFixedWidth : e->kAbsolute);
+    e->setCharacterSpacing(c.spacing, c.isFixed ? e->kFixedWidth : e->kAbsolute);
     model->addElement(e);
   }
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  const double plain = OdFont::textExtents("LITTLE LAKE", 2).max.x / 2;  // half as wide as high
-  for (const auto& [i, length] : {std::pair(0, plain + 10 * 0.5), {1, 10 * 3 + 2 * 0.667 / 1.436}}) {
+  const auto texts = all<OdDbText>();
+  for (size_t i = 0; i < std::size(cases); ++i) {
     OdGeExtents3d box;
-    all<OdDbText>().at(size_t(i))->getGeomExtents(box);
-    EXPECT_NEAR(box.max.x, length, 0.1);
+    texts.at(i)->getGeomExtents(box);
+    EXPECT_NEAR(box.max.x, cases[i].length, 1e-3) << cases[i].spacing;
   }
 }
 

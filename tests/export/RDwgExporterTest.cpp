@@ -683,6 +683,7 @@ TEST_F(Exporter, TextStylesNameAFontThatCanBeFound) {
       text.setText("a");
       text.setFontName(font);
       text.setSimple(simple);
+      text.setBold(simple);
       add<RTextEntity>(text);
     }
   ASSERT_TRUE(save());
@@ -693,8 +694,8 @@ TEST_F(Exporter, TextStylesNameAFontThatCanBeFound) {
         if (style.getName().startsWith("textstyle"))
           fonts << style.fileName() + '/' + style.font().typeface;
       });
-  EXPECT_EQ(fonts, (QStringList{"romans.shx/", "romans.shx/", "arial.ttf/Arial", "arial.ttf/Arial",
-                                "txt/", "txt/"}));
+  EXPECT_EQ(fonts, (QStringList{"romans.shx/", "romans.shx/", "arialbd.ttf/Arial",
+                                "arial.ttf/Arial", "txt/", "txt/"}));
 }
 
 TEST_F(Exporter, RefusedAttributeCostsOnlyItself) {
@@ -925,6 +926,8 @@ TEST_F(Exporter, DrawingsOfR12AreSavedAsTheFilterSays) {
   text.setXScale(0.5);
   text.setTextWidth(4);  // room enough for half as wide letters
   add<RTextEntity>(text);
+  document.setDimensionFont("romans.shx");
+  add<RDimRotatedEntity>(dimensionOf(5, 1));
   ASSERT_TRUE(save("old.dwg", "R11/R12 DWG Drawing [Vizive] (*.dwg)"));
   EXPECT_TRUE(readFile(path).startsWith("AC1009"));
 
@@ -936,6 +939,7 @@ TEST_F(Exporter, DrawingsOfR12AreSavedAsTheFilterSays) {
   ASSERT_EQ(texts.size(), 1);
   EXPECT_EQ(texts[0]->getData().getText(), "two words");
   EXPECT_EQ(texts[0]->getData().getXScale(), 0.5);
+  EXPECT_EQ(back->getDimensionFont(), "romans.shx");
 }
 
 TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {

@@ -38,10 +38,8 @@ class OdDgTagAssociationReactor : public OdDgElementReactor {
   ODRX_DECLARE(OdDgTagAssociationReactor, OdDgElementReactor)
   explicit OdDgTagAssociationReactor(OdDgElementId tagId = {}) : tag(tagId) {}
   const OdDgElementId tag;
-  // Where all has been taken back, the tag is in its place by itself.
-  void modifiedByUndo(OdDgElement* host) override {
-    isUndone_ = !host->database()->numActiveTransactions();
-  }
+  // The tag's place has been taken back as well.
+  void modifiedByUndo(OdDgElement* host) override { isUndone_ = !host->isChangedInTransaction(); }
   void elementModified(OdDgElement* host) override {
     if (std::exchange(isUndone_, false)) return;
     if (const OdDgTagElementPtr e = openTagOf(*host)) e->anchorOnHost();

@@ -288,9 +288,9 @@ void OdDgDetailingSymbolReactor::openedForModify(OdDgElement* text) {
   isPending_ = symbol && !symbol->isBusy_;
 }
 
-// Where all has been taken back, the text fits what the symbol has around it.
+// The text fits again what the symbol has around it.
 void OdDgDetailingSymbolReactor::modifiedByUndo(OdDgElement* text) {
-  isPending_ &= text->database()->numActiveTransactions() > 0;
+  isPending_ &= text->isChangedInTransaction();
 }
 
 void OdDgDetailingSymbolReactor::elementModified(OdDgElement* text) {

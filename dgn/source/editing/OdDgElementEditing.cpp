@@ -64,8 +64,9 @@ OdResult OdDgElement::erase(bool erasing) {
   if (!isDatabaseResident()) return eNoDatabase;
   if (isErased() == erasing) return eOk;
   checkWriteEnabled();  // before others are erased with it
+  // An abort asks nobody: what has gone or come with the element has records of its own.
   const auto answers = OdRxOverrule::of<OdDgElementOverrule>(*this);
-  if (const OdResult refused = answers->erase(*this, erasing)) return refused;
+  if (const OdResult refused = state_.undone ? eOk : answers->erase(*this, erasing)) return refused;
   markModified();
   id_.stub()->erased = erasing;
   if (state_.isAppendInQuestion)

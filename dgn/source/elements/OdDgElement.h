@@ -190,6 +190,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   virtual void applyUndoRecord(OdDgUndoFiler& filer, const OdRxClass* type);
   // Until it is allowed again as often. Holds for the components as well.
   void disableUndoRecording(bool disable);
+  bool isChangedInTransaction() const { return undo_.keptUpTo; }  // in one that is still open
   // Gives the id, the owner and the reactors to a new object, which from now on is the element.
   // This one keeps its components. eIllegalReplacement when this one has no id or that one has.
   // This and the next one need write access.

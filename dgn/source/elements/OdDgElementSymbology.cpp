@@ -124,8 +124,8 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
 
   const OdDgModelPtr model =
       context.instance() ? context.instance()->model.open<OdDgModel>() : odDgModelOf(*this);
-  if (model && !model->getIgnoreLineStyleScaleFlag()) {
-    double scale = context.lineStyleScale().value_or(model->getLineStyleScale());
+  if (!model || !model->getIgnoreLineStyleScaleFlag()) {
+    double scale = context.lineStyleScale().value_or(model ? model->getLineStyleScale() : 1);
     if (std::fabs(scale) <= kGeTol) scale = database()->openDesignFileHeader()->getLineStyleScale();
     if (std::fabs(scale) > kGeTol) traits.linetypeScale = scale;
   }

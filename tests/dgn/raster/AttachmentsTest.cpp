@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/editing/OdDgIdMapping.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
@@ -240,6 +241,12 @@ TEST_F(Attachments, AreDrawnOnceAlsoByTheirFrame) {
   EXPECT_TRUE(isNear({box.min, box.max}, {{2, 20, 0}, {10, 36, 0}}));
 
   const OdDgElementId frameId = frame->elementId();
+  OdDgIdMapping mapping;
+  database->startTransaction();
+  database->cloneElementsWithinDatabase({attachment->elementId()}, model->elementId(), mapping);
+  database->abortTransaction();
+  EXPECT_FALSE(frameId.isErased());
+  attachment->reopenForWrite();
   attachment->erase();
   EXPECT_TRUE(frameId.isErased());
   EXPECT_TRUE(imagesOf(*model, database).empty());

@@ -63,6 +63,14 @@ point $-1 -1 $-1 3 0 0 #
 point $-1 -1 $-1 3 4 0 #
 )";
 
+const QByteArray kBall = R"(400 1 1 0
+body $-1 $1 $-1 $-1 #
+lump $-1 $-1 $2 $0 #
+shell $-1 $-1 $-1 $3 $-1 $1 #
+face $-1 $-1 $-1 $2 $-1 $4 forward single #
+sphere-surface $-1 0 0 0 2 1 0 0 0 0 1 forward_v I I I I #
+)";
+
 double area(const OdModelerMesh& mesh) {
   double sum = 0;
   for (const auto& f : mesh.faces) {
@@ -109,8 +117,7 @@ TEST(ModelerBody, CylinderIsMeshedWhole) {
   for (const QByteArray& data : {kCylinder, scrambled, early}) {
     const OdModelerMesh mesh = onlyMesh(data);
     EXPECT_NEAR(area(mesh), 28 * kPi, 3);
-    // The two circles, and a line from one to the other for each quarter.
-    EXPECT_NEAR(drawnLength(mesh), 2 * 4 * kPi + 4 * 5, 0.1);
+    EXPECT_NEAR(drawnLength(mesh), 2 * 4 * kPi, 0.1);
     OdGeExtents3d box;
     for (const OdGePoint3d& p : mesh.points) box.addPoint(p);
     EXPECT_NEAR(box.max.z - box.min.z, 5, 1e-9);
@@ -119,6 +126,14 @@ TEST(ModelerBody, CylinderIsMeshedWhole) {
   const std::vector<OdGeCurve3dPtr> edges = OdModelerBody(kCylinder).edges();
   ASSERT_EQ(edges.size(), 2u);
   for (const OdGeCurve3dPtr& e : edges) EXPECT_NEAR(e->length(), 4 * kPi, 1e-9);
+}
+
+TEST(ModelerBody, CurvedFacesHaveAnOutlineFromAbove) {
+  QByteArray lying = kCylinder;
+  lying.replace("body $-1 $1 $-1 $-1", "body $-1 $1 $-1 $25");
+  lying += "transform $-1 1 0 0 0 0 1 0 -1 0 0 0 0 1 rotate no_reflect no_shear #\n";
+  EXPECT_NEAR(drawnLength(onlyMesh(lying)), 2 * 4 * kPi + 2 * 5, 0.1);
+  EXPECT_NEAR(drawnLength(onlyMesh(kBall)), 4 * kPi, 0.1);
 }
 
 TEST(ModelerBody, EdgesMayBeTolerantAndPassTheSeamOfTheirCurve) {
@@ -151,17 +166,8 @@ TEST(ModelerBody, ConesEndInTheirApex) {
 }
 
 TEST(ModelerBody, ClosedSurfaces) {
-  const QByteArray ball = R"(400 1 1 0
-body $-1 $1 $-1 $-1 #
-lump $-1 $-1 $2 $0 #
-shell $-1 $-1 $-1 $3 $-1 $1 #
-face $-1 $-1 $-1 $2 $-1 $4 forward single #
-sphere-surface $-1 0 0 0 2 1 0 0 0 0 1 forward_v I I I I #
-)";
-  EXPECT_NEAR(area(onlyMesh(ball)), 16 * kPi, 2);
-  // Three parallels, and four meridians that end a little before the poles.
-  EXPECT_NEAR(drawnLength(onlyMesh(ball)), 4 * kPi * (1 + std::sqrt(2)) + 4 * 2 * kPi, 4);
-  QByteArray ring = ball;
+  EXPECT_NEAR(area(onlyMesh(kBall)), 16 * kPi, 2);
+  QByteArray ring = kBall;
   ring.replace("sphere-surface $-1 0 0 0 2 1 0 0 0 0 1", "torus-surface $-1 0 0 0 0 0 1 4 1 1 0 0");
   EXPECT_NEAR(area(onlyMesh(ring)), 16 * kPi * kPi, 8);
 
