@@ -61,8 +61,8 @@ OdSmartPtr<OdDbViewport> addOverallViewport(const RBox& seen, OdDbBlockTableReco
 }
 
 // The limits and what is drawn; in many drawings these lie far apart, and the limits show nothing.
-RBox seenOf(const RLayout& layout, const RBox& drawn) {
-  RBox seen(layout.minLimits, layout.maxLimits);
+RBox seenOf(const OdDbLayout& layout, const RBox& drawn) {
+  RBox seen(RDwgServices::toRVector(layout.limMin), RDwgServices::toRVector(layout.limMax));
   if (!drawn.isValid()) return seen;
   const bool isApart = drawn.c1.x > seen.c2.x || drawn.c2.x < seen.c1.x || drawn.c1.y > seen.c2.y ||
                        drawn.c2.y < seen.c1.y;
@@ -79,7 +79,7 @@ OdDbBlockTableRecord* RDwgExporter::exportSheet(const RBlock& block, const RLayo
   exportLayout(source, layout);
   auto* sheet = layout.getBlockTableRecordId().get<OdDbBlockTableRecord>();
   const RBox drawn = getDocument().getBlockBoundingBox(block.getId());
-  const OdSmartPtr<OdDbViewport> overall = addOverallViewport(seenOf(source, drawn), *sheet);
+  const OdSmartPtr<OdDbViewport> overall = addOverallViewport(seenOf(layout, drawn), *sheet);
   for (RObject::Id id : getDocument().queryBlockEntities(block.getId())) {
     auto* viewport = dynamic_cast<RViewportEntity*>(getDocument().queryEntityDirect(id));
     if (!viewport || !viewport->getData().overall || viewport->isUndone()) continue;
@@ -143,8 +143,10 @@ OdDbLayout& RDwgExporter::layoutFor(const RLayout& source) {
 
 void RDwgExporter::exportLayout(const RLayout& source, OdDbLayout& layout) {
   layout.layoutFlags = database->header().PSLTSCALE;  // of all sheets, and then of this one
-  layout.limMin = RDwgServices::toOdGePoint2d(source.minLimits);
-  layout.limMax = RDwgServices::toOdGePoint2d(source.maxLimits);
+  if (RDwgServices::hasPlace(RBox(source.minLimits, source.maxLimits))) {
+    layout.limMin = RDwgServices::toOdGePoint2d(source.minLimits);
+    layout.limMax = RDwgServices::toOdGePoint2d(source.maxLimits);
+  }
   layout.insBase = RDwgServices::toOdGePoint3d(source.insertionBase);
   if (RDwgServices::hasPlace(RBox(source.minExtents, source.maxExtents))) {
     layout.extMin = RDwgServices::toOdGePoint3d(source.minExtents);

@@ -238,8 +238,15 @@ static OdGePoint2d middleOf(const OdDbAbstractViewTableRecord& view) {
   return (view.target + seen.asVector()).convert2d();
 }
 
+static bool hasPlace(const OdDbAbstractViewTableRecord& view) {
+  const RVector middle = RDwgServices::toRVector(middleOf(view));
+  return RDwgServices::hasPlace(RBox(middle, middle + RVector(view.width, view.height)));
+}
+
 void RDwgImporter::importViews(const OdDbDatabase& database) {
   forEachRecord<OdDbViewTableRecord>(database, OdDbFields::kViews, "view", [&](const auto& record) {
+    if (!hasPlace(record))
+      return noteDropped("%n view(|s) with impossible coordinates NOT imported");
     store(QSharedPointer<RView>::create(&getDocument(), text(record.getName()),
                                         toRVector(middleOf(record)), record.width, record.height),
           record.handle());
@@ -253,11 +260,9 @@ void RDwgImporter::importVPorts(const OdDbDatabase& database) {
       database, OdDbFields::kViewports, "viewport", [&](const auto& record) {
         const bool isAsNew = record.height == 1 && record.width == 1 &&
                              record.centerPoint == OdGePoint2d();  // nobody has looked yet
-        const RVector center = toRVector(middleOf(record));
-        const RBox seen(center, center + RVector(record.width, record.height));
-        if (!odEqualNoCase(record.getName(), "*Active") || isAsNew || !RDwgServices::hasPlace(seen))
-          return;
-        getDocument().setVariable("ViewportCenter", QVariant::fromValue(center));
+        if (!odEqualNoCase(record.getName(), "*Active") || isAsNew || !hasPlace(record)) return;
+        getDocument().setVariable("ViewportCenter",
+                                  QVariant::fromValue(toRVector(middleOf(record))));
         getDocument().setVariable("ViewportWidth", record.width);
         getDocument().setVariable("ViewportHeight", record.height);
       });

@@ -141,7 +141,7 @@ void OdDb3dSolid::fields(OdDbFields& f) {
 
 std::vector<OdModelerMesh> OdDb3dSolid::meshes(int& lostFaces) const {
   try {
-    return OdModelerBody(body()).meshes(lostFaces);
+    return OdModelerBody(body()).meshes(lostFaces, seenFrom);
   } catch (const OdError&) {
     return {};
   }

@@ -64,6 +64,8 @@ class OdDb3dSolid : public OdDbModelerGeometry {
   // What they are made from; empty when the body can't be read. Faces that got none are counted.
   std::vector<OdModelerMesh> meshes(int& lostFaces) const;
 
+  OdGeVector3d seenFrom{0, 0, 1};  // for the outlines of curved faces; no file holds it
+
  private:
   OdDbObjectId history_;
 };

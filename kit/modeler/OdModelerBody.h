@@ -23,8 +23,10 @@ class OdModelerBody {
   std::vector<OdGeCurve3dPtr> edges() const;
 
   // The faces as one mesh for each lump, planar ones whole where they have up to four corners.
-  // Faces that are damaged or of an unknown kind are left out and counted.
-  std::vector<OdModelerMesh> meshes(int& lostFaces) const;
+  // Curved ones show their outline as it is seen from there. Faces that are damaged or of an
+  // unknown kind are left out and counted.
+  std::vector<OdModelerMesh> meshes(int& lostFaces,
+                                    const OdGeVector3d& seenFrom = OdGeVector3d::kZAxis) const;
 
  private:
   friend class OdModelerMesher;

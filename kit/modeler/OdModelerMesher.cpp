@@ -156,7 +156,8 @@ void meshFace(const TopoDS_Face& face) {
 
 class OdModelerMesher {
  public:
-  explicit OdModelerMesher(const OdModelerBody& body) : body_(body), file_(body.file_) {}
+  OdModelerMesher(const OdModelerBody& body, const OdGeVector3d& seenFrom)
+      : body_(body), file_(body.file_), seenFrom_(toDir(seenFrom)) {}
 
   OdModelerMesh lump(int64_t record, int& lost) {
     OdModelerMesh mesh;
@@ -286,7 +287,7 @@ class OdModelerMesher {
     return at->second;
   }
 
-  // Shown are the borders of the face and, on curved ones, the outline that they have from above.
+  // Shown are the borders of the face and, on curved ones, their outline.
   void addTriangles(const TopoDS_Face& face, const Poly_Triangulation& triangles,
                     const TopLoc_Location& location, bool flat, OdModelerMesh& mesh) {
     std::vector<int> points(1);  // nodes count from 1
@@ -304,9 +305,7 @@ class OdModelerMesher {
         shown.insert(std::minmax(points[size_t(line->Node(i))], points[size_t(line->Node(i + 1))]));
     }
     const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
-    const OdGeVector3d z = (body_.toWorld_.inverse() * OdGeVector3d::kZAxis).normal();
-    const gp_Vec up(z.x, z.y, z.z);
-    std::map<std::pair<int, int>, bool> isUpBeside;
+    std::map<std::pair<int, int>, bool> sideOf;  // that is seen, of a triangle at this edge
     const size_t first = mesh.faces.size();
     for (int i = 1; i <= triangles.NbTriangles(); ++i) {
       int n[3];
@@ -322,10 +321,10 @@ class OdModelerMesher {
       gp_Vec alongU, alongV;
       surface->D1(middle.X(), middle.Y(), p, alongU, alongV);
       const gp_Vec normal = alongU.Crossed(alongV);
-      const bool isUp = normal.Dot(up) > kUpright * normal.Magnitude();
+      const bool side = normal.Dot(seenFrom_) > kUpright * normal.Magnitude();
       for (const auto& edge : {std::minmax(a, b), std::minmax(b, c), std::minmax(c, a)}) {
-        const auto [beside, isNew] = isUpBeside.emplace(edge, isUp);
-        if (!isNew && beside->second != isUp) shown.insert(edge);
+        const auto [beside, isNew] = sideOf.emplace(edge, side);
+        if (!isNew && beside->second != side) shown.insert(edge);
       }
     }
     for (size_t i = first; i < mesh.faces.size(); ++i) {
@@ -505,14 +504,16 @@ class OdModelerMesher {
 
   const OdModelerBody& body_;
   const OdSatFile& file_;
+  const gp_Vec seenFrom_;
   std::map<std::tuple<long long, long long, long long>, int> points_;
   std::map<int64_t, TopoDS_Vertex> vertices_;
   std::map<int64_t, TopoDS_Edge> edges_;
 };
 
-std::vector<OdModelerMesh> OdModelerBody::meshes(int& lostFaces) const {
+std::vector<OdModelerMesh> OdModelerBody::meshes(int& lostFaces,
+                                                 const OdGeVector3d& seenFrom) const {
   lostFaces = 0;
-  OdModelerMesher mesher(*this);
+  OdModelerMesher mesher(*this, toWorld_.inverse() * seenFrom);
   std::vector<OdModelerMesh> meshes;
   for (int64_t lump : lumps_) meshes.push_back(mesher.lump(lump, lostFaces));
   return meshes;

@@ -300,7 +300,10 @@ void RDwgBlockViews::addWhole(const OdDbEntity& entity, const OdGeMatrix3d& turn
       turn.isIdentity() ? OdDbEntityPtr(entity.clone()) : entity.getTransformedCopy(turn);
   if (!copy) {
     std::vector<OdDbEntityPtr> parts;
-    if (entity.explode(parts) != eOk) rdwgDrop(importer_, entity);
+    const OdDbEntityPtr whole = entity.clone();
+    if (auto* solid = dynamic_cast<OdDb3dSolid*>(whole.get()))
+      solid->seenFrom = turn.inverse() * OdGeVector3d::kZAxis;
+    if (whole->explode(parts) != eOk) rdwgDrop(importer_, entity);
     for (const OdDbEntityPtr& part : parts)
       if (const OdDbEntityPtr turned = part->getTransformedCopy(turn))
         importer_.importSubEntity(*turned, LookOf(entity));

@@ -12,6 +12,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbText.h"
@@ -163,6 +164,18 @@ TEST_F(BlockView, ATiltedBlockWithinItselfEnds) {
   addLine("Ring", {0, 0, 0}, {1, 1, 1});
   insert("Ring", OdGeMatrix3d::rotation(1, OdGeVector3d::kXAxis), "Ring");
   EXPECT_TRUE(open().messages.texts.join('|').contains("within too many others"));
+}
+
+TEST_F(BlockView, BallsAreRoundFromEverySide) {
+  const auto ball = odNew<OdDb3dSolid>();
+  ball->setBody(
+      "400 1 1 0\nbody $-1 $1 $-1 $-1 #\nlump $-1 $-1 $2 $0 #\nshell $-1 $-1 $-1 $3 $-1 $1 #\n"
+      "face $-1 $-1 $-1 $2 $-1 $4 forward single #\n"
+      "sphere-surface $-1 0 0 0 2 1 0 0 0 0 1 forward_v I I I I #\n");
+  block("Ball").appendOdDbEntity(ball);
+  insert("Ball", OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kXAxis));
+  open();
+  EXPECT_THAT(boxes(), ElementsAre("-2 -2 2 2"));
 }
 
 TEST_F(BlockView, TiltedArcsAreForeshortened) {

@@ -152,4 +152,7 @@ void OdDgOle2Frame::viewportDrawOwn(OdGiViewportDraw& draw) const {
   }
   const OdGePoint3dArray line = outline(getOrigin() - (u + v) / 2, u, v);
   draw.geometry().polyline(line.size(), line.getPtr());
+  auto* const painter = dynamic_cast<OdOleItemPainter*>(&draw.geometry());
+  if (const auto document = painter ? getItemHandler() : nullptr)
+    painter->ownerDraw(line[0], u, v, *document);
 }

@@ -129,6 +129,19 @@ TEST_F(Stored, ADocumentKeepsItsBytesAndItsFrame) {
   frame->setScreenAlignment(frame->kAlignWorld);
   EXPECT_TRUE(isNear(drawn(*frame).at(0).points,
                      {{1, 2, 3}, {1, 22, 3}, {-9, 22, 3}, {-9, 2, 3}, {1, 2, 3}}));
+  struct Painter : DrawnList, OdOleItemPainter {
+    Points corners;
+    std::vector<uint8_t> shown;
+    void ownerDraw(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+                   const OdOleItemHandler& item) override {
+      corners = {origin, origin + u, origin + v};
+      shown = item.document;
+    }
+  } painter;
+  OdGiContextForDgDatabase context(nullptr);
+  OdGiBaseVectorizer(painter, &context).draw(*frame);
+  EXPECT_TRUE(isNear(painter.corners, {{1, 2, 3}, {1, 22, 3}, {-9, 2, 3}}));
+  EXPECT_EQ(painter.shown, bytes);
 
   const OdDgOle2FramePtr flat = frame->convertTo2d();
   EXPECT_EQ(flat->getSpecialSubType(), OdDgKind::kOleFrame2d);
