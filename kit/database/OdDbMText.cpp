@@ -135,6 +135,17 @@ struct OdDbMText::Run {
   int column;           // of its paragraph: 0 left, 1 centred, 2 right
   double x = 0, y = 0;  // of its start, from the location
 
+  // As a part of the last run where that looks the same.
+  void addTo(Runs& line) const {
+    const auto isSame = [this](const Run& r) {
+      return r.height == height && r.widthFactor == widthFactor && r.oblique == oblique &&
+             r.color == color && r.underlined == underlined && r.overlined == overlined;
+    };
+    if (!line.empty() && isSame(line.back()))
+      line.back().text += text;
+    else
+      line.push_back(*this);
+  }
   double width() const {
     return OdFont::textExtents(OdFont::withSigns(text), height).max.x * widthFactor;
   }
@@ -167,13 +178,8 @@ std::vector<OdDbMText::Runs> OdDbMText::paragraphs() const {
   }
   std::vector<Runs> all(1);
   const auto add = [&](const OdString& text) {
-    const auto isSame = [&](const Run& r) {
-      return r.height == look.height && r.widthFactor == look.widthFactor &&
-             r.oblique == look.oblique && r.color == look.color &&
-             r.underlined == look.underlined && r.overlined == look.overlined;
-    };
-    if (all.back().empty() || !isSame(all.back().back())) all.back().push_back(look);
-    all.back().back().text += text;
+    look.text = text;
+    look.addTo(all.back());
   };
   const auto endParagraph = [&] {
     if (all.back().empty()) add({});  // a blank line is as high as its letters would be
@@ -279,34 +285,34 @@ std::vector<OdDbMText::Runs> OdDbMText::paragraphs() const {
 }
 
 std::vector<OdDbMText::Runs> OdDbMText::brokenLines() const {
-  // Letters of a paragraph, counted through all of its runs.
-  const auto part = [](const Runs& paragraph, int from, int to) {
-    Runs some;
-    for (const Run& run : paragraph) {
-      const int start = std::max(from, 0), end = std::min(to, run.text.size());
-      if (start < end) {
-        some.push_back(run);
-        some.back().text = run.text.mid(start, end - start);
-      }
-      from -= run.text.size();
-      to -= run.text.size();
-    }
-    return some;
-  };
   std::vector<Runs> lines;
-  for (Runs& paragraph : paragraphs()) {
-    OdString text;
-    for (const Run& run : paragraph) text += run.text;
-    int start = 0, end = 0;  // of the line, as far as it is sure to fit
-    for (int at = 0; width_ > 0 && at <= text.size(); ++at) {
-      if (at < text.size() && text[at] != ' ') continue;
-      if (end > start && Run::widthOf(part(paragraph, start, at)) > width_) {
-        lines.push_back(part(paragraph, start, end));
-        start = end + 1;
+  for (const Runs& paragraph : paragraphs()) {
+    lines.emplace_back();
+    double width = 0;  // of the line
+    Runs word;         // with the blank before it
+    const auto endWord = [&] {
+      if (width_ > 0 && width > 0 && width + Run::widthOf(word) > width_) {
+        lines.emplace_back();
+        width = 0;
+        word.front().text.remove(0, 1);
+        if (word.size() > 1 && word.front().text.isEmpty()) word.erase(word.begin());
       }
-      end = at;
+      width += Run::widthOf(word);
+      for (const Run& piece : word) piece.addTo(lines.back());
+      word.clear();
+    };
+    for (const Run& run : paragraph) {
+      int at = 0;
+      do {
+        const int blank = run.text.indexOf(' ', at + 1), end = blank < 0 ? run.text.size() : blank;
+        const OdString text = run.text.mid(at, end - at);
+        if (text.startsWith(' ')) endWord();
+        word.push_back(run);
+        word.back().text = text;
+        at = end;
+      } while (at < run.text.size());
     }
-    lines.push_back(start ? part(paragraph, start, text.size()) : std::move(paragraph));
+    endWord();
   }
   return lines;
 }

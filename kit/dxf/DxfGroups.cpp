@@ -26,16 +26,20 @@ static std::string_view digitsOf(std::string_view s) {
 
 std::string_view DxfGroup::word() const { return trimmed(view()); }
 
-// What a program wrote in another way than as plain digits; those end at `at`.
-static double oddNumber(std::string_view s, size_t at) {
-  if (s[at] == '#') return 0;  // "1.#INF" and "1.#QNAN"
+// What a program wrote in another way than as plain digits.
+static double oddNumber(std::string_view s) {
   // Some languages have a decimal comma, and an exponent is marked by "D" in others.
-  const char mark = s[at] == ',' ? '.' : s[at] == 'D' || s[at] == 'd' ? 'e' : s[at];
   std::string mended(s);
-  mended[at] = mark;
+  for (char& c : mended) c = c == ',' ? '.' : c == 'D' || c == 'd' ? 'e' : c;
   double v = 0;
-  const char* const end = mended.data() + mended.size();
-  if (std::from_chars(mended.data(), end, v).ptr == end) return v;
+  const char* const stop = std::from_chars(mended.data(), mended.data() + mended.size(), v).ptr;
+  const auto length = size_t(stop - mended.data());
+  const std::string_view rest = std::string_view(mended).substr(length);
+  if (length && !rest.empty() && rest[0] == '#') return 0;  // "1.#INF" and "1.#QNAN"
+  // A unit or a remark may follow, but no more digits of the number.
+  const bool isWhole = rest.empty() || uint8_t(rest[0]) <= ' ' ||
+                       rest.find_first_of("0123456789") == std::string_view::npos;
+  if (length && isWhole) return v;
   throw OdError(odFormat("\"%.*s\" stands where a number is due", int(s.size()), s.data()),
                 eDwgObjectImproperlyRead);
 }
@@ -47,7 +51,7 @@ double DxfGroup::toReal() const {
   double v = 0;
   const char* const end = s.data() + s.size();
   const char* const stop = std::from_chars(s.data(), end, v).ptr;
-  if (stop != end) v = oddNumber(s, size_t(stop - s.data()));
+  if (stop != end) v = oddNumber(s);
   return std::isfinite(v) ? v : 0;
 }
 

@@ -393,16 +393,17 @@ OdDbObjectPtr DxfReader::makeObject() {
                   eDwgObjectImproperlyRead);
   }
   if (const char* name = namesakeClass()) return OdRxClass::find(name)->create();
+  const QLatin1String name(name_.data(), int(name_.size()));
   auto [at, isNew] = classes_.try_emplace(name_);
-  if (isNew) {
-    const QString name = QString::fromLatin1(name_.data(), int(name_.size()));
-    at->second =
-        name.endsWith("BLOCKREFERENCE") ? OdDbDrawingView::rxClass() : odDbClassOfDxfName(name);
-  }
+  if (isNew)
+    at->second = name.endsWith(QLatin1String("BLOCKREFERENCE")) ? OdDbDrawingView::rxClass()
+                                                                : odDbClassOfDxfName(name);
   if (!at->second) {
     const auto isGraphic = [](char c) { return c > ' ' && c <= '~'; };
-    if (name_.empty() || !isalpha(uint8_t(name_[0])) ||
-        !std::all_of(name_.begin(), name_.end(), isGraphic))
+    const bool isUsual = !name_.empty() && isalpha(uint8_t(name_[0])) &&
+                         std::all_of(name_.begin(), name_.end(), isGraphic);
+    const auto isOfName = [&](const OdDbClassEntry& c) { return c.dxfName == name; };
+    if (!isUsual && std::none_of(db_.classes.begin(), db_.classes.end(), isOfName))
       throw OdError("No object can have such a name", eDwgObjectImproperlyRead);
     return nullptr;
   }

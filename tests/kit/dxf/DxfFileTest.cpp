@@ -111,6 +111,8 @@ TEST_F(DxfFile, AnUnreadableNumberCostsItsEntity) {
                                          {"7", 3},
                                          {"7.0", 3},
                                          {" +7e0 ", 3},
+                                         {"7,0D0", 3},
+                                         {"7 mm", 3},
                                          {"", 3},
                                          {"1.#QNAN", 3}}) {
     SCOPED_TRACE(number);
@@ -265,6 +267,13 @@ TEST_F(DxfFile, RuinsAreNoEmptyDrawing) {
   for (const char* end : {"", "0|LINE|10|1", "0|LINE|10|x|0|ENDSEC|0|EOF|", "0|75|0|ENDSEC|0|EOF|",
                           "0|ENDSEC|0|SECTION|2|ENTITEIS|0|LINE|10|1|0|ENDSEC|0|EOF|"})
     EXPECT_THROW(readLines(start + end), OdError) << end;
+}
+
+TEST_F(DxfFile, ListedClassesMayHaveAnyName) {
+  const auto db = readLines(
+      "0|SECTION|2|CLASSES|0|CLASS|1|_2D PIPE|2|Pipe|0|ENDSEC|"
+      "0|SECTION|2|ENTITIES|0|_2D PIPE|100|AcDbEntity|100|Pipe|0|ENDSEC|0|EOF|");
+  EXPECT_EQ(modelSpace(*db).size(), 1u);
 }
 
 TEST_F(DxfFile, HalfAnObjectAtACutEndIsLeftOut) {
