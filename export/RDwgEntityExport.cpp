@@ -108,7 +108,8 @@ void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity)
   entity.setLinetypeScale(source.getLinetypeScale());
   entity.setLineWeight(RDwgServices::toOdDbLineWeight(source.getLineweight()));
   entity.setColor(colorFor(source.getColor()));
-  entity.setVisible(!source.getData().isHidden());
+  // Hidden viewports are switched off instead, and keep their frame.
+  entity.setVisible(!source.getData().isHidden() || source.getType() == RObject::Viewport);
 
   if (!settings_.customProperties) return;
   // What the host knows of an entity and drawings have no place for.

@@ -76,7 +76,8 @@ OdDbEntityPtr RDwgExporter::exportViewportEntity(OdDbBlockTableRecord& block,
   viewport->setCustomScale(data.scale);
   viewport->setViewCenter(RDwgServices::toOdGePoint2d(data.viewCenter));
   viewport->setViewTarget(RDwgServices::toOdGePoint3d(data.viewTarget));
-  // 0 is a viewport that isn't shown, 1 the sheet's own.
-  if (!given) viewport->setNumber(2 + viewportCounts_[entity.getBlockId()]++);
+  if (given) return viewport;  // the sheet's own, which has the number 1 and is always on
+  viewport->setNumber(2 + viewportCounts_[entity.getBlockId()]++);
+  viewport->setOn(!data.isHidden());
   return viewport;
 }

@@ -183,10 +183,18 @@ void odDbStoreLaterName(OdDbSymbolTableRecord& record, const OdString& name) {
              {OdResBuf::make(kOldName, record.getName()), OdResBuf::make(kName, name)});
 }
 
+void odDbStoreLaterLook(OdDbEntity& entity, OdDb::DwgVersion version) {
+  if (version < OdDb::kR13 || version > OdDb::kR2000) return;
+  storeTrueColor(entity);
+  if (version != OdDb::kR2000 && entity.lineWeight() != OdDb::kLnWtByLayer)
+    setWeight(entity, entity.lineWeight());
+}
+
 void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version) {
   if (version < OdDb::kR13 || version > OdDb::kR2000) return;
   for (const OdDbObjectId id : database.allObjects())
-    if (auto* object = id.get<OdDbObject>()) storeTrueColor(*object);
+    if (auto* entity = id.get<OdDbEntity>()) odDbStoreLaterLook(*entity, version);
+  database.table(OdDbFields::kLayers)->forEach<OdDbLayerTableRecord>(storeTrueColor);
   if (version == OdDb::kR2000) return;
 
   OdDbDictionary& header = *database.dictionaryNamed(kHeader);
@@ -204,9 +212,6 @@ void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version) {
         if (!layer.isPlottable()) setSection(layer, kPlotted, {OdResBuf::make(kByte, 0)});
         if (layer.lineWeight() != OdDb::kLnWtByDefault) setWeight(layer, layer.lineWeight());
       });
-  for (const OdDbObjectId id : database.allObjects())
-    if (auto* entity = id.get<OdDbEntity>(); entity && entity->lineWeight() != OdDb::kLnWtByLayer)
-      setWeight(*entity, entity->lineWeight());
 }
 
 void odDbTakeTrueColor(OdDbObject& object) {

@@ -8,11 +8,14 @@
 #include "kit/runtime/OdString.h"
 
 class OdDbDatabase;
+class OdDbEntity;
 class OdDbObject;
 class OdDbSymbolTableRecord;
 
 // Before a file is written.
 void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version);
+// The same for an entity that the file gets in place of another one.
+void odDbStoreLaterLook(OdDbEntity& entity, OdDb::DwgVersion version);
 // The name that a record had before the release asked for another one.
 void odDbStoreLaterName(OdDbSymbolTableRecord& record, const OdString& name);
 // After one was read; nonsense is ignored.

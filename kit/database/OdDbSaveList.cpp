@@ -6,6 +6,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbLaterVariables.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
@@ -245,6 +246,11 @@ void OdDbSaveList::simplifyIn(OdDbBlockTableRecord& block) {
       for (const OdDbEntityPtr& piece : simplifier_(*e)) {
         standIns_.push_back(drawing_.addObject(piece, block.objectId()));
         saved.push_back(standIns_.back());
+        odDbStoreLaterLook(*piece, file_.version());
+        const auto* dictionary = piece->extensionDictionary().get<OdDbDictionary>();
+        if (!dictionary) continue;
+        for (const OdDbDictionary::Entry& e : dictionary->entries()) standIns_.push_back(e.id);
+        standIns_.push_back(dictionary->objectId());
       }
     invisible_ += !isShown;
     hide(*e);

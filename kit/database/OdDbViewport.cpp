@@ -1,6 +1,7 @@
 #include "kit/database/OdDbViewport.h"
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbSymbolTable.h"
 
 ODRX_DEFINE(OdDbViewport)
@@ -44,6 +45,7 @@ void OdDbViewport::fields(OdDbFields& f) {
   if (f.dxf()) {
     int order = isOn() ? order_ : 0;
     f.int16(68, order);
+    setOn(order != 0);  // where the status doesn't say otherwise
     order_ = std::max(1, order);
     f.int16(69, number_);
   }
@@ -85,6 +87,12 @@ void OdDbViewport::visitOldView(Visitor&& v) {
 }
 
 void OdDbViewport::takeOldView() {
+  // DWG files end their other description with whether it is on.
+  const auto* header = entityHeader_.get<OdDbObject>();
+  const OdDbForeignData* described = header ? header->foreign() : nullptr;
+  if (const uint64_t bits = described ? described->bits : 0;
+      bits && bits <= 8 * described->data.size())
+    setOn(described->data[(bits - 1) / 8] >> (7 - (bits - 1) % 8) & 1);
   OdResBufPtr item = xData("ACAD");
   while (item && !(item->restype() == 1000 && item->getString() == "MVIEW")) item = item->next();
   if (!item || !item->next()) return;

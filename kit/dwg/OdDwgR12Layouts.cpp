@@ -248,14 +248,16 @@ const std::vector<OdDwgR12Variable> kDwgR12Variables = {
     {0x4F8, "SURFV", {70, F::kShort}},          {0x4FA, "SURFTYPE", {70, F::kShort}},
     {0x4FC, "SURFTAB1", {70, F::kShort}},       {0x4FE, "SURFTAB2", {70, F::kShort}},
     {0x50C, "SPLINETYPE", {70, F::kShort}},     {0x51C, "WORLDVIEW", {70, F::kShort}},
-    {0x52C, "DIMSTYLE", {2, F::kDimStyle}},     {0x537, "SHADEDGE", {70, F::kShort}},
-    {0x539, "SHADEDIF", {70, F::kShort}},       {0x5C7, "PUCSORG", {10, F::kPoint}},
-    {0x5DF, "PUCSXDIR", {10, F::kPoint}},       {0x5F7, "PUCSYDIR", {10, F::kPoint}},
-    {0x631, "TILEMODE", {70, F::kShort}},       {0x633, "PLIMCHECK", {70, F::kShort}},
-    {0x637, "PEXTMIN", {10, F::kPoint}},        {0x64F, "PEXTMAX", {10, F::kPoint}},
-    {0x667, "PLIMMIN", {10, F::kFlat}},         {0x677, "PLIMMAX", {10, F::kFlat}},
-    {0x6A9, "MAXACTVP", {70, F::kShort}},       {0x6AB, "DIMGAP", {40, F::kReal}},
-    {0x6B3, "PELEVATION", {40, F::kReal}},      {0x6BB, "VISRETAIN", {70, F::kShort}}};
+    {0x52C, "DIMSTYLE", {2, F::kDimStyle}},     {0x531, "DIMCLRD", {70, F::kShort}},
+    {0x533, "DIMCLRE", {70, F::kShort}},        {0x535, "DIMCLRT", {70, F::kShort}},
+    {0x537, "SHADEDGE", {70, F::kShort}},       {0x539, "SHADEDIF", {70, F::kShort}},
+    {0x5C7, "PUCSORG", {10, F::kPoint}},        {0x5DF, "PUCSXDIR", {10, F::kPoint}},
+    {0x5F7, "PUCSYDIR", {10, F::kPoint}},       {0x631, "TILEMODE", {70, F::kShort}},
+    {0x633, "PLIMCHECK", {70, F::kShort}},      {0x637, "PEXTMIN", {10, F::kPoint}},
+    {0x64F, "PEXTMAX", {10, F::kPoint}},        {0x667, "PLIMMIN", {10, F::kFlat}},
+    {0x677, "PLIMMAX", {10, F::kFlat}},         {0x6A9, "MAXACTVP", {70, F::kShort}},
+    {0x6AB, "DIMGAP", {40, F::kReal}},          {0x6B3, "PELEVATION", {40, F::kReal}},
+    {0x6BB, "VISRETAIN", {70, F::kShort}}};
 
 const std::vector<OdDwgR12ViewValue> kDwgR12View = {
     {0x0C8, {12, F::kFlat}},  {0x0E0, {40, F::kReal}},  {0x0E8, {75, F::kShort}},

@@ -138,7 +138,7 @@ OdDwgViewportHeaders::OdDwgViewportHeaders(OdDbDatabase& db, OdDb::DwgVersion re
     fields.b(true);
     fields.bs(0);
     fields.b(false);
-    fields.b(true);
+    fields.b(!viewport || viewport->isOn());
     record.bits = fields.tell();
     record.data = fields.take();
     record.references = {

@@ -136,10 +136,8 @@ void dxfWriteHeader(DxfFieldWriter& out) {
   variable("ACADVER");
   for (const auto& [name, number] : kDxfVersions)
     if (number == out.version()) out.put(1, name);
-  if (out.since(OdDb::kR10)) {
-    variable("DWGCODEPAGE");
-    out.put(3, std::string_view(odCodePageName(db.codePage())));
-  }
+  variable("DWGCODEPAGE");
+  out.put(3, std::string_view(odCodePageName(db.codePage())));
   OdDbHeader header = db.header();
   if (!out.since(OdDb::kR13) && db.hadAny(OdDbDimension::rxClass()))
     for (const UnitOfDimensions& unit : kUnitsOfDimensions)

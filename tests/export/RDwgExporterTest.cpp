@@ -469,14 +469,19 @@ TEST_F(Exporter, OldReleasesKeepWhatTheyDoNotKnow) {
   text.setText("one\\Ptwo");
   text.setLineSpacingFactor(0.8);
   add<RTextEntity>(text);
+  const auto outline = add<RPolylineEntity>(RPolylineData(RPolyline({{0, 0}, {1, 1}, {2, 0}})));
+  outline->setColor(RColor(250, 255, 255));
+  outline->setLineweight(RLineweight::Weight035);
   document.setKnownVariable(KV::DIMDSEP, int(','));
-  for (const char* filter : {"R14 [LT98/LT97] DWG", "R14 [LT98/LT97] DXF", "R15 [2000/LT2000] DWG",
-                             "R15 [2000/LT2000] DXF"}) {
+  for (const char* filter : {"R13 DWG", "R13 DXF", "R14 [LT98/LT97] DWG", "R14 [LT98/LT97] DXF",
+                             "R15 [2000/LT2000] DWG", "R15 [2000/LT2000] DXF"}) {
     SCOPED_TRACE(filter);
     ASSERT_TRUE(save(QString("old.") + QString(filter).right(3).toLower(), filter));
     const auto back = reopened();
     EXPECT_EQ(all<RLineEntity>(*back).at(0)->getColor(), RColor(250, 255, 255));
     EXPECT_EQ(all<RLineEntity>(*back).at(0)->getLineweight(), RLineweight::Weight035);
+    EXPECT_EQ(all<RPolylineEntity>(*back).at(0)->getColor(), RColor(250, 255, 255));
+    EXPECT_EQ(all<RPolylineEntity>(*back).at(0)->getLineweight(), RLineweight::Weight035);
     EXPECT_EQ(all<RTextEntity>(*back).at(0)->getData().getLineSpacingFactor(), 0.8);
     EXPECT_EQ(back->getKnownVariable(KV::DIMDSEP), QVariant(','));
     const auto kept = back->queryLayer(name);
@@ -727,6 +732,40 @@ TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
   const QString text = QString::fromUtf8(readFile(path)).simplified();
   EXPECT_TRUE(text.contains(QRegularExpression(" 69 1 .* 69 2 .* 69 3 ")));
   EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 2);
+}
+
+TEST_F(Exporter, HiddenViewportsStayHiddenInEveryRelease) {
+  const RObject::Id sheet = addSheet("*Paper_Space", RLayout(&document, "Plan"));
+  RViewportData viewport(&document);
+  viewport.width = 30;
+  viewport.height = 20;
+  viewport.scale = 0.5;
+  for (const bool isHidden : {true, false}) {
+    viewport.setHidden(isHidden);
+    add<RViewportEntity>(viewport, sheet);
+  }
+  for (const char* filter :
+       {"R12 [LT2] DXF", "R11/R12 DWG", "R13 DXF", "R13 DWG", "R14 [LT98/LT97] DXF",
+        "R14 [LT98/LT97] DWG", "R15 [2000/LT2000] DXF", "R15 [2000/LT2000] DWG", kDxf2018}) {
+    SCOPED_TRACE(filter);
+    ASSERT_TRUE(save(QString(filter).contains("DWG") ? "out.dwg" : "out.dxf", filter));
+    const auto back = reopened();
+    const auto viewports = all<RViewportEntity>(*back, "*Paper_Space");
+    ASSERT_EQ(viewports.size(), 2);
+    EXPECT_TRUE(viewports[0]->getData().isHidden());
+    EXPECT_FALSE(viewports[1]->getData().isHidden());
+    EXPECT_EQ(viewports[0]->getData().width, 30);
+    EXPECT_NEAR(viewports[0]->getData().scale, 0.5, 1e-12);
+  }
+}
+
+TEST_F(Exporter, ChineseTextsAreWholeInTheOldestRelease) {
+  RTextData text(&document);
+  text.setText("平面图");
+  text.setTextHeight(1);
+  add<RTextEntity>(text);
+  ASSERT_TRUE(save("old.dxf", "R9 DXF"));
+  EXPECT_EQ(all<RTextEntity>(*reopened()).at(0)->getData().getText(), "平面图");
 }
 
 TEST_F(Exporter, LinesWithoutEndReachPastAnOldDrawing) {

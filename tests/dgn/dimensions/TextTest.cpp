@@ -395,6 +395,23 @@ TEST_F(DimensionTexts, InSharedCells) {
   EXPECT_EQ(all[1].text, "%%p0.5");
 }
 
+// They tell master units, whichever units the model works in.
+TEST_F(DimensionTexts, InOtherWorkingUnits) {
+  database->initializeNewDatabase(true);
+  const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  const OdDgDimensionPtr d = dimension();
+  model->addElement(d.get());
+  setTolerance(*d, 0.5, 0.5);
+  for (const auto kind : {kMasterUnits, kUors, kSubUnits}) {
+    model->setWorkingUnit(kind);
+    const double unit = model->getUnitConversionFactor(kMasterUnits, kind);
+    const std::vector<Drawn> all = written(d, 12.25 * unit);
+    ASSERT_EQ(all.size(), 2u);
+    EXPECT_EQ(all[0].text, "12.25");
+    EXPECT_EQ(all[1].text, "%%p0.5");
+  }
+}
+
 TEST_F(DimensionTexts, TextsOfTheirOwnAndOtherFormats) {
   const OdDgDimensionPtr d = dimension();
   const auto alternate = odNew<OdDgDimOptionPrimaryAltFormat>();

@@ -340,6 +340,14 @@ TEST_F(R12Files, areReadToTheLastByte) {
   EXPECT_NEAR(view->viewTwist, 1.5 * kHalfTurn, 1e-12);
 }
 
+TEST_F(R12Files, holdTheColorsOfDimensions) {
+  REQUIRE_SAMPLE(path, "dwg/r12/block-3.dwg");
+  const OdDbHeader& header = open(path)->header();
+  EXPECT_EQ(header.DIMCLRD.colorIndex(), 11);
+  EXPECT_EQ(header.DIMCLRE.colorIndex(), 7);
+  EXPECT_TRUE(header.DIMCLRT.isByLayer());
+}
+
 TEST_F(R12Files, haveTheirPlacesTwice) {
   REQUIRE_SAMPLE(path, "dwg/r12.dwg");
   const QByteArray content = readFile(path);

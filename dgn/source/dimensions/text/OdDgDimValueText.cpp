@@ -35,12 +35,12 @@ OdDgDimValueText::OdDgDimValueText(const OdDgDimension& dimension, int pointInde
       tolerance_(chooseTolerance()),
       face_(OdDgDimTextFace::of(dimension, info_.font, info_.textWidth, info_.textHeight)) {
   OdDgModelPtr model = odDgModelOf(dimension);
-  if (!model && !dimension.ownerId().isNull() && dimension.database()) {
-    // Shared cells are kept in UORs.
+  // Shared cells are kept in UORs.
+  const OdDgModelUnitKind kind = model ? model->getWorkingUnit() : kUors;
+  if (!model && !dimension.ownerId().isNull() && dimension.database())
     model = dimension.database()->getActiveModelId().open<OdDgModel>();
-    if (model) unit_ = 1 / model->convertWorkingUnitsToUORs(1);
-  }
   if (model) {
+    unit_ = model->getUnitConversionFactor(kind, kMasterUnits);
     masterUnit_ = model->getMasterUnit();
     subUnit_ = model->getSubUnit();
   }
