@@ -85,8 +85,9 @@ OdString reasonOf(const OdError& e, const OdString& path) {
   if (e.code() == eEncryptingError)
     return e.description().remove(odErrorText(eEncryptingError) + ": ");
   QFile file(path);
-  constexpr char kCompoundFile[] = "\xD0\xCF\x11\xE0";
-  const bool isDesign = file.open(QIODevice::ReadOnly) && file.peek(4) == kCompoundFile;
+  constexpr char kCompoundFile[] = "\xD0\xCF\x11\xE0", kEndOfV7Header[] = "\x09\xFE\x02";
+  const QByteArray start = file.open(QIODevice::ReadOnly) ? file.peek(4) : QByteArray();
+  const bool isDesign = start == kCompoundFile || start.endsWith(kEndOfV7Header);
   return isDesign ? "the design is damaged" : "this is no design";
 }
 

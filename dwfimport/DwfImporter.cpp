@@ -8,6 +8,7 @@
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/dwf/DWFFont.h"
+#include "kit/dwf/W2dInput.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
 namespace TD_DWF_IMPORT {
@@ -17,6 +18,8 @@ namespace {
 OdString lastPart(const OdString& path) {
   return path.mid(std::max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 }
+
+constexpr char kNothingLeft[] = "the file is damaged, and nothing of it can be read";
 
 int resultOf(const DWFException& e) {
   switch (e.type()) {
@@ -34,6 +37,14 @@ int resultOf(const DWFException& e) {
 void DwfImporter::addMessage(const OdString& text) {
   odTrace("DwfImporter: " + text);
   database().messages.push_back(text);
+}
+
+void DwfImporter::addDamage(const OdString& title, const OdString& why) {
+  odTrace("DwfImporter: " + title + ": " + why);
+  const OdString text = (title.isEmpty() ? "the drawing" : title) + ": " +
+                        (why == kW2dUnknownPacking ? why : "damaged parts are missing");
+  std::vector<OdString>& messages = database().messages;
+  if (std::count(messages.begin(), messages.end(), text) == 0) messages.push_back(text);
 }
 
 int DwfImporter::import() {
@@ -56,7 +67,8 @@ int DwfImporter::import() {
         });
     return result;
   } catch (const DWFException& e) {
-    addMessage(e.description());
+    odTrace("DwfImporter: " + e.description());
+    addMessage(e.type() == DWFException::kInvalidPassword ? e.description() : kNothingLeft);
     return resultOf(e);
   } catch (const OdError_FileException& e) {
     addMessage(e.description());
@@ -115,13 +127,16 @@ int DwfImporter::importStream(OdStreamBuf& stream) {
   WT_File file(source);
   processW2dStream(file, false, "the drawing");
   resetState();
-  return readSomething_ || !lostSomething_ ? kSuccess : kUnknownError;
+  return resultOfReading();
 }
 
 int DwfImporter::importPackage(OdStreamBuf& stream) {
   DWFPackageReader reader(stream.readAll(), properties_->password);
   std::vector<DWFSection> sections = reader.manifestSections();
-  if (!reader.damage().isEmpty()) addMessage(reader.damage());
+  if (!reader.damage().isEmpty()) {
+    odTrace("DwfImporter: " + reader.damage());
+    addMessage("The table of contents of the file is damaged");
+  }
   int count = 0;
   for (const DWFSection& s : sections)
     count += s.type == kDwfPlotSection || s.type == kDwfModelSection;
@@ -146,8 +161,13 @@ int DwfImporter::importPackage(OdStreamBuf& stream) {
   }
   // Sheets have layouts and models the model space, which the units are those of.
   if (modelUnits_) database().set(&OdDbHeader::INSUNITS, modelUnits_);
-  if (readSomething_) return kSuccess;
-  return failure == kSuccess && lostSomething_ ? kUnknownError : failure;
+  return failure == kSuccess || readSomething_ ? resultOfReading() : failure;
+}
+
+int DwfImporter::resultOfReading() {
+  if (readSomething_ || !lostSomething_) return kSuccess;
+  if (!database().messages.back().endsWith(kW2dUnknownPacking)) addMessage(kNothingLeft);
+  return kUnknownError;
 }
 
 int DwfImporter::importPlotSection(DWFPackageReader& reader, DWFSection& section,
@@ -167,7 +187,7 @@ void DwfImporter::readDescriptor(DWFPackageReader& reader, DWFSection& section) 
     section.readDescriptor(reader);
   } catch (const DWFException& e) {
     if (resultOf(e) == kInvalidPassword) throw;
-    addMessage(section.title + ": " + e.description());
+    addDamage(section.title, e.description());
   }
 }
 
@@ -220,7 +240,7 @@ DwfImporter::Images DwfImporter::importRasterOverlays(DWFPackageReader& reader,
                           false);
       images.push_back(entity);
     } catch (const OdError& e) {
-      addMessage(section.title + ": " + e.description());
+      addDamage(section.title, e.description());
     }
   }
   return images;
@@ -233,7 +253,7 @@ void DwfImporter::loadEmbeddedFonts(DWFPackageReader& reader, const DWFSection& 
       const OdString family = dwfFontFace(dwfReadAll(*reader.open(r->href))).family;
       if (!family.isEmpty()) fontTable.embeddedFontNames[r->logfontName] = family;
     } catch (const OdError& e) {
-      addMessage(section.title + ": " + e.description());
+      addDamage(section.title, e.description());
     }
   }
 }

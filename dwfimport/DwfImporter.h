@@ -25,6 +25,8 @@ class DwfImporter : public OdDwfImport {
   DwfProperties& options() const { return *properties_; }
   // Tells the person who opens the drawing what was lost.
   void addMessage(const OdString& text);
+  // Of the sheet, model or drawing with this title. Why it can't be read is for the log.
+  void addDamage(const OdString& title, const OdString& why);
 
   bool xamlInput = false;
   // The blocks of model segments by the latest use of their names.
@@ -45,8 +47,6 @@ class DwfImporter : public OdDwfImport {
     int layoutCount;  // the sheets and models that share the progress
     const char* role;
     bool measuringPass;
-
-    OdString name() const { return section.title + ", " + role; }
   };
   using Images = std::vector<OdSmartPtr<OdDbRasterImage>>;
 
@@ -54,6 +54,7 @@ class DwfImporter : public OdDwfImport {
   int importInput(OdStreamBuf& stream);
   int importStream(OdStreamBuf& stream);
   int importPackage(OdStreamBuf& stream);
+  int resultOfReading();
   int importPlotSection(DWFPackageReader& reader, DWFSection& section, ProgressScope& progress,
                         int layoutCount);
   int importW3dSection(DWFPackageReader& reader, DWFSection& section, ProgressScope& progress,

@@ -109,7 +109,7 @@ void DwfModel::closeSegment() {
     try {
       p.draw({block, p.attributes});
     } catch (const OdError& e) {
-      importer_.addMessage(block.getName() + ": " + e.description());
+      importer_.addDamage(block.getName(), e.description());
     }
   }
   if (!segment.reference || block.listedEntities().empty()) return;
@@ -185,11 +185,13 @@ int DwfImporter::importW3dSection(DWFPackageReader& reader, DWFSection& section,
     error = e.description();
   }
   converter.closeAll();
-  readSomething_ = readSomething_ || !w3dSegments.empty();
+  const auto* space = database().getModelSpaceId().get<OdDbBlockTableRecord>();
+  readSomething_ = readSomething_ || !space->listedEntities().empty();
   for (const auto& [kind, count] : toolkit.leftOut())
-    addMessage(section.title + ": left out of the model: " + kind + odFormat(" (%d)", count));
+    addMessage((section.title.isEmpty() ? OdString("the drawing") : section.title) +
+               ": left out of the model: " + kind + odFormat(" (%d)", count));
   if (!error.isEmpty()) {
-    addMessage(section.title + ": " + error);
+    addDamage(section.title, error);
     lostSomething_ = true;
   }
   return kSuccess;

@@ -85,7 +85,7 @@ void DwfImporter::setupSheet(const DWFPaper& paper, const Images& overlays) {
 // Told once, when it should be drawn.
 void DwfImporter::loseResource(const ResourcePass& pass, const DWFException& why) {
   if (pass.measuringPass) return;
-  addMessage(pass.name() + ": " + why.description());
+  addDamage(pass.section.title, why.description());
   lostSomething_ = true;
 }
 
@@ -143,7 +143,7 @@ int DwfImporter::importW2dResources(const ResourcePass& pass) {
       DWFMonitoredInputStream source(std::move(stream), monitor);
       if (!pass.measuringPass) pageMapper.fitToPaper(database(), entityWriter.currentLayout());
       WT_File file(source);
-      processW2dStream(file, pass.measuringPass, pass.name());
+      processW2dStream(file, pass.measuringPass, pass.section.title);
     } catch (const DWFException& e) {
       loseResource(pass, e);
     }
@@ -200,7 +200,7 @@ void DwfImporter::readXamlResource(const ResourcePass& pass, const DWFResource& 
   }
   Access parts(pass.reader, pass.section);
   WT_XAML_File file(*stream, page, parts, extension.get());
-  processW2dStream(file, pass.measuringPass, pass.name());
+  processW2dStream(file, pass.measuringPass, pass.section.title);
 }
 
 }  // namespace TD_DWF_IMPORT

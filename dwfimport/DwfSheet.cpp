@@ -99,7 +99,6 @@ void DwfSheet::measure() {
 }
 
 bool DwfSheet::draw() {
-  const auto tell = [&](const OdString& what) { importer_.addMessage(name_ + ": " + what); };
   DwfGraphics graphics(importer_, file_);
   bool hasGraphics = false;
   // One object that can't be converted costs that object.
@@ -109,7 +108,7 @@ bool DwfSheet::draw() {
     try {
       graphics.draw(o);
     } catch (const OdError& e) {
-      tell(OdString(w2dName(o.id())) + ": " + e.description());
+      importer_.addDamage(name_, OdString(w2dName(o.id())) + ": " + e.description());
     }
   });
   followAttributes();
@@ -119,8 +118,8 @@ bool DwfSheet::draw() {
   importer_.imageTable.startStream();
   while (file_.processNext()) {
   }
-  for (const OdString& loss : file_.losses()) tell(loss);
-  if (!file_.error().isEmpty()) tell(file_.error());
+  for (const OdString& loss : file_.losses()) importer_.addMessage(name_ + ": " + loss);
+  if (!file_.error().isEmpty()) importer_.addDamage(name_, file_.error());
   return hasGraphics;
 }
 

@@ -119,7 +119,7 @@ void W2dInput::unpack() {
                                 other.bytes.begin());
     if (known < other.bytes.size()) {
       content.bytes.resize(known);
-      damage_ = "packed with a dictionary that is not known in full";
+      damage_ = kW2dUnknownPacking;
     }
   } else {
     in = in.slice(in.tell(), in.left());

@@ -4,6 +4,9 @@
 #include "kit/dwf/DWFStream.h"
 #include "kit/runtime/OdBytes.h"
 
+// The error of a stream that is packed with a dictionary of which only a part is known.
+constexpr const char* kW2dUnknownPacking = "packed as before DWF 6, which can't be read";
+
 class W2dInput {
  public:
   explicit W2dInput(DWFInputStream& source) : source_(source) {}

@@ -237,7 +237,8 @@ W2dParser::ObjectPtr W2dParser::readBinary() {
     try {
       return makeImage(format, content);
     } catch (const OdError& e) {
-      file_.addLoss("a damaged image: " + e.description());
+      qWarning("W2dParser: %s", e.what());
+      file_.addLoss("damaged pictures are left out");
       return nullptr;
     }
   }

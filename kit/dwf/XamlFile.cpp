@@ -50,7 +50,8 @@ class WT_XAML_File::Reader {
     try {
       if (extension) painter_.readExtension(*extension, sheet_.hasLogicalUnits());
     } catch (const OdError& e) {
-      file_.addLoss("the part with the page's layers and units can't be read: " + e.description());
+      qWarning("WT_XAML_File: %s", e.what());
+      file_.addLoss("its layers and units can't be read");
     }
   }
 
@@ -72,6 +73,7 @@ class WT_XAML_File::Reader {
   void startPage();
   void startElement();
   const XamlState& canvasState();
+  void lose(const OdError& e);
 
   WT_XAML_File& file_;
   std::vector<uint8_t> text_;
@@ -136,8 +138,13 @@ void WT_XAML_File::Reader::startElement() {
       open_.back().node.children.push_back(std::move(node));
     }
   } catch (const OdError& e) {
-    file_.addLoss(e.description());
+    lose(e);
   }
+}
+
+void WT_XAML_File::Reader::lose(const OdError& e) {
+  qWarning("WT_XAML_File: %s", e.what());
+  file_.addLoss("damaged graphics are left out");
 }
 
 // Known once the canvas's content begins: its properties come before that.
@@ -148,7 +155,7 @@ const XamlState& WT_XAML_File::Reader::canvasState() {
     try {
       canvas.state = painter_.stateOf(canvas.node, *canvas.state);
     } catch (const OdError& e) {
-      file_.addLoss(e.description());
+      lose(e);
     }
   }
   return *canvas.state;

@@ -428,13 +428,13 @@ TEST_F(DwfFiles, RefusesOrOpensWhatIsSound) {
       {"model without graphics", package({{"A", "", "", ""}}, {}, "com.autodesk.dwf.eModel"),
        OdImporter::kCannotOpenFile, "A: left out, as it has no graphics"},
       {"cut stream", package({{"A", "", kA4, kMain}}, {{"main.w2d", text(cut.bytes)}}),
-       OdImporter::kSuccess, "A, 2d streaming graphics: Unexpected end of file"},
+       OdImporter::kSuccess, "A: damaged parts are missing"},
       {"unknown objects", (W2dBuilder() << "(Embed a)(Macro 1)(Macro 2)").done(),
        OdImporter::kSuccess, "the drawing: objects of the kind \"Macro\" are left out"},
       {"missing part", package({{"A", "", kA4, kMain}}, {}), OdImporter::kUnknownError,
-       "A, 2d streaming graphics: the package has no part main.w2d"},
+       "A: damaged parts are missing"},
       {"unreadable", broken.bytes, OdImporter::kUnknownError,
-       "the drawing: no object begins with 0xFE"},
+       "the drawing: damaged parts are missing"},
       {"name that leads outside",
        package({{"A", layoutName("../../x"), kA4, outside}}, {{"../../a.png", "no"}}),
        OdImporter::kSuccess, ""},
@@ -465,7 +465,7 @@ TEST_F(DwfFiles, APackageOpensWithoutItsHeadAndItsManifest) {
   const std::string drawing = text((W2dBuilder() << "L 0,0 30,40 ").done());
   ASSERT_EQ(import(packDwf({{"com.autodesk.dwf.ePlot_7\\a.w2d", drawing}}, nullptr, "")),
             OdImporter::kSuccess);
-  EXPECT_THAT(db->messages, testing::Contains("the package has no manifest"));
+  EXPECT_THAT(db->messages, testing::Contains("The table of contents of the file is damaged"));
   only<OdDbLine>(*db->getPaperSpaceId().get<OdDbBlockTableRecord>());
 }
 

@@ -11,6 +11,7 @@
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
+#include "kit/runtime/OdCounted.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
 namespace {
@@ -31,15 +32,6 @@ std::vector<uint8_t> take(OdDgBlock& from, const char* name, uint64_t minimum = 
   const OdDgChunkPtr chunk = from.takeChunk(name);
   if (!chunk || chunk->size() < minimum) throw OdError(eInvalidInput);
   return chunk->data();
-}
-
-// The elements of a list and their XAttributes, out of the block.
-std::vector<OdDgElementPtr> loadList(OdDgBlock& from, const OdString& name, OdDgDatabase& database,
-                                     OdDgElementId owner, const OdDgWarning& warning) {
-  const auto list = OdDgElementBlock::cast(from.getBlock(name));
-  if (!list) return {};
-  list->setXAttributeBlock(from.getBlock(name + 'A'));
-  return list->loadElements(database, owner, warning);
 }
 
 void saveList(OdDgBlock& into, const OdString& name, const std::vector<OdDgElementId>& ids,
@@ -121,9 +113,11 @@ void OdDgn8FileController::load(const OdDgFilePtr& file) {
   loadSummaries(*file);
   loadModels(*file);
   if (!file->getBlock(kNonModel)) throw OdError(eInvalidInput);
-  for (const OdDgElementPtr& e : loadList(*file, kNonModel, database_, {}, warning_))
-    database_.addNonModelElement(e);
+  for (const OdDgElementPtr& e : loadList(*file, kNonModel, {})) database_.addNonModelElement(e);
   parts_.rest = file;
+  if (lostElements_)
+    warning_("The design is damaged: " + odCounted(int(std::min<uint64_t>(lostElements_, INT_MAX)),
+                                                   "element(|s) (is|are) lost"));
 
   const auto design = database_.openDesignFileHeader(kOdDgForWrite);
   if (const auto colors = design->findXAttribute<OdDgTrueColorXAttribute>())
@@ -131,6 +125,17 @@ void OdDgn8FileController::load(const OdDgFilePtr& file) {
   database_.setWorkingUnitKindForAllModels(kMasterUnits);
   runPostLoadActions();
   database_.finishLoadedElements();
+}
+
+// The elements of a list and their XAttributes, out of the block.
+std::vector<OdDgElementPtr> OdDgn8FileController::loadList(OdDgBlock& from, const OdString& name,
+                                                           OdDgElementId owner) {
+  const auto list = OdDgElementBlock::cast(from.getBlock(name));
+  if (!list) return {};
+  list->setXAttributeBlock(from.getBlock(name + 'A'));
+  const std::vector<OdDgElementPtr> top = list->loadElements(database_, owner, warning_);
+  lostElements_ += list->lostElements;
+  return top;
 }
 
 void OdDgn8FileController::loadSummaries(OdDgFile& file) {
@@ -207,7 +212,7 @@ void OdDgn8FileController::loadModel(const OdDgBlockPtr& block, OdDgModel& model
   }
   database_.getModelTable()->addLoaded(&model);
   for (const char* list : {kGraphic, kControl})
-    for (const OdDgElementPtr& e : loadList(*block, list, database_, model.elementId(), warning_))
+    for (const OdDgElementPtr& e : loadList(*block, list, model.elementId()))
       model.appendElementId(e->elementId(), list == kControl);
   parts_.restOfModels[model.getEntryId()] = block;
 }

@@ -27,11 +27,13 @@ class OdDgn8FileController {
  private:
   void runPostLoadActions();
   void loadSummaries(OdDgFile& file);
+  std::vector<OdDgElementPtr> loadList(OdDgBlock& from, const OdString& name, OdDgElementId owner);
   void loadModels(OdDgFile& file);
   void loadModel(const OdDgBlockPtr& block, OdDgModel& model);
 
   OdDgDatabase& database_;
   OdDgFileParts& parts_;
   OdDgWarning warning_;
+  uint64_t lostElements_ = 0;
   std::vector<std::function<void()>> actions_;
 };

@@ -182,13 +182,11 @@ std::vector<OdByteReader> OdDgElementChunk::records() {
   return records;
 }
 
-void OdDgElementChunk::loadElements(OdDgDatabase& database, OdDgElementId owner,
-                                    std::vector<OdDgElementPtr>& top, const OdDgWarning& warning) {
+uint32_t OdDgElementChunk::loadElements(OdDgDatabase& database, OdDgElementId owner,
+                                        std::vector<OdDgElementPtr>& top,
+                                        const OdDgWarning& warning) {
   const std::vector<OdByteReader> records = this->records();
-  if (records.size() < numElementRecords())
-    warn(warning,
-         odFormat("%u elements can't be found", unsigned(numElementRecords() - records.size())));
-
+  uint32_t lost = numElementRecords() - uint32_t(records.size());
   struct Open {
     OdDgElementPtr element;  // null: its components go with it
     size_t end;
@@ -221,7 +219,7 @@ void OdDgElementChunk::loadElements(OdDgDatabase& database, OdDgElementId owner,
       element = nullptr;
       qWarning("OdDgElementBlock: Element %llX of type %d is left out: %s", ull(header.elementId),
                int(header.type), e.what());
-      warn(warning, "A damaged element is left out");
+      ++lost;
     }
 
     if (element) {
@@ -243,6 +241,7 @@ void OdDgElementChunk::loadElements(OdDgDatabase& database, OdDgElementId owner,
     }
     open.push_back({element, size_t(std::min<uint64_t>(limit, i + 1 + components))});
   }
+  return lost;
 }
 
 void OdDgElementChunk::writeElements(OdDgElement& element, OdDbHostAppProgressMeter* meter) {
@@ -270,16 +269,6 @@ void OdDgXAttributeBlock::readChunk(const OdDgOle2Stream& from) {
 std::vector<OdDgElementPtr> OdDgElementBlock::loadElements(OdDgDatabase& database,
                                                            OdDgElementId owner,
                                                            const OdDgWarning& warning) {
-  const auto tryTo = [&warning](const OdString& loss, const std::function<void()>& step) {
-    try {
-      step();
-      return true;
-    } catch (const OdError& e) {
-      qWarning("OdDgElementBlock: %s", e.what());
-      warn(warning, "A part of the design is damaged: " + loss);
-      return false;
-    }
-  };
   std::map<OdString, OdDgXAttributeChunkPtr> sets;
   if (xAttributes_)
     for (const OdDgXAttributeChunkPtr& chunk : xAttributes_->takeChunksOf<OdDgXAttributeChunk>())
@@ -289,12 +278,19 @@ std::vector<OdDgElementPtr> OdDgElementBlock::loadElements(OdDgDatabase& databas
     const OdString name = chunk->getName();
     if (const auto beside = sets.find(name.toUpper()); beside != sets.end()) {
       chunk->linkedChunk = beside->second;
-      tryTo("further data of its elements are lost",
-            [&] { chunk->linkedChunk->loadXAttributeSets(warning); });
+      try {
+        chunk->linkedChunk->loadXAttributeSets(warning);
+      } catch (const OdError& e) {
+        qWarning("OdDgElementBlock: %s", e.what());
+        warn(warning, "An element has damaged properties");
+      }
     }
-    if (tryTo(odFormat("about %u elements are lost", unsigned(chunk->numElementRecords())),
-              [&] { (void)chunk->data(); }))
-      chunk->loadElements(database, owner, top, warning);
+    try {
+      lostElements += chunk->loadElements(database, owner, top, warning);
+    } catch (const OdError& e) {
+      qWarning("OdDgElementBlock: %s", e.what());
+      lostElements += chunk->numElementRecords();
+    }
     chunk = nullptr;  // the next one needs the memory
   }
   return top;

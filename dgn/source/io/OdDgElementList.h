@@ -40,9 +40,10 @@ class OdDgElementChunk : public OdDgZipChunk {
   uint32_t numElementRecords() const;  // that it announces
 
   // Adds the elements to the database under their own handles, complex ones with their components,
-  // and appends those of the top. A record that can't be read costs that element and is told.
-  void loadElements(OdDgDatabase& database, OdDgElementId owner, std::vector<OdDgElementPtr>& top,
-                    const OdDgWarning& warning);
+  // and appends those of the top. A record that can't be read costs that element.
+  // Answers how many there are.
+  uint32_t loadElements(OdDgDatabase& database, OdDgElementId owner,
+                        std::vector<OdDgElementPtr>& top, const OdDgWarning& warning);
   // With its components, and into the linked chunk its XAttributes. The meter makes a step for each
   // record.
   void writeElements(OdDgElement& element, OdDbHostAppProgressMeter* meter = nullptr);
@@ -67,6 +68,7 @@ class OdDgElementBlock : public OdDgBlock {
   // Takes the chunks out, and answers the elements of the top.
   std::vector<OdDgElementPtr> loadElements(OdDgDatabase& database, OdDgElementId owner = {},
                                            const OdDgWarning& warning = {});
+  uint64_t lostElements = 0;  // in loading
   // Into new chunks. Needs the other block.
   void writeElements(OdDgElementIterator& elements, OdDbHostAppProgressMeter* meter = nullptr);
   OdDgElementChunkPtr newElementChunk();

@@ -198,7 +198,8 @@ TEST_F(Records, ListsKeepComponentsAndLoseOnlyWhatIsDamaged) {
   const std::vector<OdDgElementPtr> top =
       list.loadElements(*database, {}, [&warnings](const OdString& w) { warnings << w; });
   ASSERT_EQ(top.size(), 2u);
-  EXPECT_EQ(warnings.size(), 2) << warnings.join("\n").toStdString();
+  EXPECT_EQ(warnings.size(), 1) << warnings.join("\n").toStdString();
+  EXPECT_EQ(list.lostElements, 1u);
   EXPECT_EQ(database->getElementId(13).openElement()->ownerId().getHandle(), 12u);
   EXPECT_EQ(database->getElementId(12).openElement()->ownerId().getHandle(), 10u);
   EXPECT_EQ(database->getElementId(15).openElement()->ownerId().getHandle(), 14u);

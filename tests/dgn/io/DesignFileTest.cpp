@@ -209,7 +209,7 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        },
        501,
        3,
-       "about 999 elements"},
+       "999 elements are lost"},
       {"fields of a record",
        {},
        [&](OdDgOle2Storage& root) {  // they end too early
@@ -218,7 +218,7 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        },
        1500,
        2,
-       "A damaged element is left out"},
+       "1 element is lost"},
       {"size of a record",
        {},
        [&](OdDgOle2Storage& root) {
@@ -228,7 +228,7 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        },
        1500,
        1,
-       "2 elements"},
+       "2 elements are lost"},
       {"an XAttribute",
        {},
        [&](OdDgOle2Storage& root) {  // claims more bytes than its set has

@@ -285,16 +285,22 @@ TEST_F(V7Convert, LevelsViewsAndColours) {
 TEST_F(V7Convert, WhatIsDamagedCostsOnlyItself) {
   const auto design = newDesign(false);
   add<CIsffBSplineCurve>(*design, 27).setPoleCount(1);  // no curve
-  add<CIsffLine>(*design, 3);
+  for (int lines = 0; lines < 2; ++lines) add<CIsffLine>(*design, 3);
   open(*design);
   EXPECT_EQ(services.warnings.size(), 1);
-  EXPECT_EQ(all<OdDgElement>(*model).size(), 1u);
+  EXPECT_EQ(all<OdDgElement>(*model).size(), 2u);
 
-  // The reader's losses are told as well: the file ends inside the line.
+  // The reader's losses are told as well: the file ends inside the last line.
   ASSERT_TRUE(QFile::resize(folder.filePath("design.dgn"),
                             qint64(I_dgLibraryImpl::countListLength(*design)) - 8));
   open(folder.filePath("design.dgn"));
   EXPECT_THAT(services.warnings, testing::Contains("1 damaged line NOT imported"));
+  EXPECT_THAT(services.warnings,
+              testing::Contains("The design lacks its end: it may have been cut short"));
+
+  // Of a design that is cut before its first line nothing is left.
+  ASSERT_TRUE(QFile::resize(folder.filePath("design.dgn"), 1600));
+  EXPECT_THROW(open(folder.filePath("design.dgn")), OdError);
 }
 
 // As line styles keep their symbols.

@@ -136,7 +136,7 @@ TEST(XamlFile, DamageCostsTheObjectOrTheRest) {
   std::string error;
   const std::string good = "<Path Data='M 0,0 96,0' Stroke='#000'/>";
   EXPECT_EQ(drawn(good + "<Path Data='M 0,0 ?' Stroke='#000'/>" + good, &error),
-            "L 0,500 100,500;L 0,500 100,500;lost: damaged path data");
+            "L 0,500 100,500;L 0,500 100,500;lost: damaged graphics are");
   EXPECT_EQ(error, "");
   EXPECT_EQ(drawn(good + "</Oops>" + good, &error), "L 0,500 100,500;");
   EXPECT_NE(error, "");

@@ -107,8 +107,11 @@ void Dgn7Converter::convertDesign() {
     // Only a cell library shows its cells. What looks like one in a damaged design is none.
     if (!static_cast<OdDgModel&>(*model).graphicElements().empty())
       database_.setActiveModelId(model->elementId());
+    else if (design_->lacksEnd)
+      throw OdError("Nothing of the design is left", eInvalidInput);
   }
   countDamaged(design_->damaged);
+  if (design_->lacksEnd) warning("The design lacks its end: it may have been cut short");
   if (design_->isCutOff())
     warning(odFormat("The design is damaged: its last %d kB can't be read",
                      int(design_->trailer.size() / 1024)));

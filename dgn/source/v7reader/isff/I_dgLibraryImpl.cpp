@@ -11,6 +11,7 @@ static std::unique_ptr<CIsffDesign> readRecords(OdByteReader bytes, OdCodePageId
   s.codePage = codePage;
   auto design = std::make_unique<CIsffDesign>();
   readIsffRecords(s, *design);
+  design->lacksEnd = s.nextElement() + 2 > bytes.size();
   const uint64_t behind = std::min(s.nextElement() + 2, bytes.size());
   design->trailer.assign(bytes.data() + behind, bytes.data() + bytes.size());
   design->damaged = s.damaged;
