@@ -12,6 +12,7 @@ void RDwgImporter::moveDrawingViews(OdDbDatabase& database) {
   auto* model = database.getModelSpaceId().get<OdDbBlockTableRecord>();
   if (!model) return;
   std::vector<OdDbObjectId> others;
+  std::vector<OdDbViewport*> replaced;  // one may show several
   for (const OdDbObjectId id : model->listedEntities()) {
     auto* view = id.get<OdDbDrawingView>();
     auto* viewport = view ? view->viewport().get<OdDbViewport>() : nullptr;
@@ -22,7 +23,8 @@ void RDwgImporter::moveDrawingViews(OdDbDatabase& database) {
     }
     sheet->append(id);
     view->setOwnerId(sheet->objectId());
-    viewport->erase();
+    replaced.push_back(viewport);
   }
+  for (OdDbViewport* viewport : replaced) viewport->erase();
   model->swapEntities(others);
 }

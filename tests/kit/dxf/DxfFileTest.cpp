@@ -249,8 +249,8 @@ TEST_F(DxfFile, TextsAreReadInTheCodePageThatTheyAreWrittenIn) {
       {"AC1015", "ANSI_936", "\xC7\xBD", "墙"},  // might be a character of UTF-8
       {"AC1015", "ANSI_936", "\xE5\xA2\x99", "墙"}, {"AC1009", "", "T\x81r", "Tür"},
       {"AC1009", "ascii", "T\xFCr", "Tür"},         {"AC1009", "", "\xCF\xEB\xE0\xED", "План"},
-      {"AC1009", "", "\x95 Joe\x92s", "• Joe’s"},   {"AC1024", "ANSI_1252", "T\xC3\xBCr", "Tür"},
-      {"AC1024", "ANSI_1252", "T\xFCr", "Tür"}};
+      {"AC1009", "", "\x95 Joe\x92s", "• Joe’s"},   {"AC1009", "", "\x9D 20", "Ø 20"},
+      {"AC1024", "ANSI_1252", "T\xC3\xBCr", "Tür"}, {"AC1024", "ANSI_1252", "T\xFCr", "Tür"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
     const auto db = readLines(
