@@ -9,7 +9,7 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
-#include "dgn/source/text/OdDgTextBase.h"
+#include "dgn/source/text/OdDgText.h"
 #include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
@@ -20,7 +20,6 @@ namespace {
 constexpr uint16_t kHostKey = 10000, kSetKey = 10007;
 constexpr uint16_t kHasJustification = 0x8;
 constexpr uint32_t kLineAbove = 0x1, kBold = 0x8000;  // of the text word
-constexpr double kScriptSize = 0.3;
 
 void removeDependencies(OdDgElement& e, uint16_t applicationKey) {
   for (size_t i = e.linkages().all().size(); i-- > 0;) {
@@ -396,8 +395,8 @@ bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGePoint3d at = origin_ - x * (anchor.along * width) - y * (anchor.level() * height);
   if (getUseOffsetFlag()) at += offset_;
   if (getSubscriptFlag() || getSuperscriptFlag()) {
-    at += y * (height * (getSubscriptFlag() ? -0.25 : 0.75));
-    for (double* size : {&style.textSize, &width, &height}) *size *= kScriptSize;
+    at += y * height * (getSubscriptFlag() ? OdDgText::kSubscriptRise : OdDgText::kSuperscriptRise);
+    for (double* size : {&style.textSize, &width, &height}) *size *= OdDgText::kScriptSize;
   }
   const double lean = leans && std::fabs(std::cos(slant_)) > kGeTol ? std::cos(slant_) : 1;
   const auto line = [&](double level) {

@@ -10,8 +10,6 @@
 // out and erases those that it doesn't know.
 #pragma once
 
-#include <map>
-
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/text/OdDgTextNode.h"
 #include "dgn/source/xattributes/OdDgLinkNode.h"

@@ -14,8 +14,8 @@
 #include "dgn/source/tables/OdDgTagDefinitionXml.h"
 
 // It hands out its own item types, not copies. What becomes of them is taken back with an aborted
-// transaction. Looking for one that isn't there gives null; changes that
-// the library refuses do nothing.
+// transaction. Looking for one that isn't there gives null; changes that the library refuses do
+// nothing.
 class OdDgItemTypeLibrary : public OdDgElement {
   ODDG_ELEMENT(OdDgItemTypeLibrary, OdDgElement, OdDgType::kDgnStoreHeader,
                OdDgKind::kItemTypeLibrary)

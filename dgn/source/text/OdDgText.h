@@ -50,9 +50,12 @@ class OdDgText : public OdDgTextBase {
   void setPosition(const OdGePoint3d& point) { setOrigin(point - toPosition()); }
 
   // Letters above or below the line are smaller, and begin so many heights above it.
+  static constexpr double kScriptSize = 0.3, kSubscriptRise = -0.25, kSuperscriptRise = 0.75;
   bool isScript() const { return getSubscriptFlag() || getSuperscriptFlag(); }
-  double getScriptSize() const { return isScript() ? 0.3 : 1; }
-  double getScriptRise() const { return getSubscriptFlag() ? -0.25 : isScript() ? 0.75 : 0; }
+  double getScriptSize() const { return isScript() ? kScriptSize : 1; }
+  double getScriptRise() const {
+    return getSubscriptFlag() ? kSubscriptRise : isScript() ? kSuperscriptRise : 0;
+  }
 
   struct Measures {
     double width = 0;    // of the letters
