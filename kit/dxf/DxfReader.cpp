@@ -395,7 +395,7 @@ OdDbObjectPtr DxfReader::makeObject() {
   if (const char* name = namesakeClass()) return OdRxClass::find(name)->create();
   const QLatin1String name(name_.data(), int(name_.size()));
   auto [at, isNew] = classes_.try_emplace(name_);
-  if (isNew)
+  if (isNew)  // each program has a name of its own for what it has drawn of solids
     at->second = name.endsWith(QLatin1String("BLOCKREFERENCE")) ? OdDbDrawingView::rxClass()
                                                                 : odDbClassOfDxfName(name);
   if (!at->second) {
