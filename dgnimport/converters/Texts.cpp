@@ -16,7 +16,7 @@ namespace {
 
 // Texts of one line have no spacing in drawings: their letters become wider instead.
 double stretchOfSpacing(const OdString& letters, const OdGiTextStyle& style) {
-  constexpr double kMost = 4;  // more, and less than a quarter, is no spacing that can be meant
+  constexpr double kMost = 10;  // more, and less than a tenth, is no spacing that can be meant
   if (letters.size() < 2 || style.vertical) return 1;
   OdGiTextStyle unspaced = style;
   unspaced.tracking = 1;
@@ -33,8 +33,7 @@ class OdDgTextImportPE : public OdDgnImportPE {
     const OdGiTextStyle style = shownStyleOf(from);
     OdString letters = lettersOf(from);
     if (!(style.textSize > kGeTol) || letters.isEmpty()) return;
-    const double widthFactor =
-        style.widthFactor * stretchOfSpacing(letters, from.getGiTextStyle());
+    const double widthFactor = style.widthFactor * stretchOfSpacing(letters, from.getGiTextStyle());
     if (isTextUnderlined(from)) letters.prepend("%%u");
     if (isTextOverlined(from)) letters.prepend("%%o");
 

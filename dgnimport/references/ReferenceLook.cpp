@@ -65,9 +65,12 @@ ModelLook lookThrough(const Attachment& attachment, const OdDgModel& shown,
   const OdDgLevelTablePtr table = shown.database()->getLevelTable();
   std::optional<int64_t> part = outer.part;
   if (part) *part -= attachment.getAttachmentKey();
+  constexpr double kMost = 1e9;  // damaged references may have any scale
+  const double pixelScale =
+      std::clamp(outer.pixelScale / attachment.getPlacement().scale(), 1 / kMost, kMost);
   return {outer.view ? display.applyViewFlags(*outer.view) : nullptr, levelsOf(levels, *table),
-          ownLevelsOf(levels, *table), display.lineStyleScale(),
-          outer.pixelScale / attachment.getPlacement().scale(), colorAdjustmentOf(attachment), part,
+          ownLevelsOf(levels, *table), display.lineStyleScale(), pixelScale,
+          colorAdjustmentOf(attachment), part,
           // What is hidden needn't be made anew for each section.
           display.isDisplayed() ? cutsThrough(attachment, shown, outer.cuts)
                                 : std::vector<ModelLook::Cut>()};

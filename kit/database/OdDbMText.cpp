@@ -127,6 +127,14 @@ void OdDbMText::newerFields(OdDbFields& f) {
 
 // --- lines
 
+// A number, or one with an "x" for so many times the value before.
+static double changed(double before, OdString value) {
+  const bool isFactor = value.endsWith('x', Qt::CaseInsensitive);
+  if (isFactor) value.chop(1);
+  const double number = value.toDouble();
+  return number > 0 ? number * (isFactor ? before : 1) : before;
+}
+
 struct OdDbMText::Run {
   OdString text;
   double height, widthFactor = 1, oblique = 0;
@@ -154,14 +162,42 @@ struct OdDbMText::Run {
     for (const Run& run : line) width += run.width();
     return width;
   }
+  void follow(QChar code, const OdString& value);
 };
 
-// A number, or one with an "x" for so many times the value before.
-static double changed(double before, OdString value) {
-  const bool isFactor = value.endsWith('x', Qt::CaseInsensitive);
-  if (isFactor) value.chop(1);
-  const double number = value.toDouble();
-  return number > 0 ? number * (isFactor ? before : 1) : before;
+// What a code says of the look of the letters behind it. Typefaces and tabs are passed over.
+void OdDbMText::Run::follow(QChar code, const OdString& value) {
+  switch (code.toLatin1()) {
+    case 'H':
+      height = changed(height, value);
+      break;
+    case 'W':
+      widthFactor = changed(widthFactor, value);
+      break;
+    case 'Q':
+      oblique = value.toDouble() * kPi / 180;
+      break;
+    case 'C':
+      color = OdCmColor::index(value.toInt());
+      break;
+    case 'c': {
+      const int bgr = value.toInt();
+      color = OdCmColor::rgb(bgr, bgr >> 8, bgr >> 16);
+      break;
+    }
+    case 'L':
+    case 'l':
+      underlined = code == 'L';
+      break;
+    case 'O':
+    case 'o':
+      overlined = code == 'O';
+      break;
+    case 'p':
+      if (const int at = value.indexOf('q'); at >= 0)
+        column = std::max(0, OdString("lcr").indexOf(value.mid(at + 1, 1)));
+      break;
+  }
 }
 
 // The contents without their codes, which say where a run begins.
@@ -239,45 +275,10 @@ std::vector<OdDbMText::Runs> OdDbMText::paragraphs() const {
       case 'S':  // a fraction: its parts stand one above the other
         add(value().replace('#', '/').replace('^', ' ').trimmed());
         break;
-      case 'H':
-        look.height = changed(look.height, value());
-        break;
-      case 'W':
-        look.widthFactor = changed(look.widthFactor, value());
-        break;
-      case 'Q':
-        look.oblique = value().toDouble() * kPi / 180;
-        break;
-      case 'C':
-        look.color = OdCmColor::index(value().toInt());
-        break;
-      case 'c': {
-        const int bgr = value().toInt();
-        look.color = OdCmColor::rgb(bgr, bgr >> 8, bgr >> 16);
-        break;
+      default: {
+        const bool hasValue = OdString("HWQCcpAFfT").contains(code);
+        look.follow(code, hasValue ? value() : OdString());
       }
-      case 'L':
-      case 'l':
-        look.underlined = code == 'L';
-        break;
-      case 'O':
-      case 'o':
-        look.overlined = code == 'O';
-        break;
-      case 'p': {
-        const OdString format = value();
-        if (const int at = format.indexOf('q'); at >= 0)
-          look.column = std::max(0, OdString("lcr").indexOf(format.mid(at + 1, 1)));
-        break;
-      }
-      case 'A':
-      case 'F':
-      case 'f':
-      case 'T':
-        value();
-        break;
-      default:  // switches something on or off
-        break;
     }
   }
   if (all.back().empty()) add({});

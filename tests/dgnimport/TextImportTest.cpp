@@ -158,10 +158,16 @@ TEST_F(TextImport, SpacedTextsKeepTheirLength) {
   const struct {
     double spacing, length;
     bool isFixed;
-  } cases[] = {{0.5, plain + 10 * 0.5, false}, {3, 10 * 3 + last, true}, {1e9, plain, false}};
+    uint32_t font = 127;
+  } cases[] = {{0.5, plain + 10 * 0.5, false},
+               {3, 10 * 3 + last, true},
+               {1e9, plain, false},
+               {1e9, plain, false, 3}};  // in the design's own font
   for (const auto& c : cases) {
     const auto e = text("LITTLE LAKE", 2);
     e->setCharacterSpacing(c.spacing, c.isFixed ? e->kFixedWidth : e->kAbsolute);
+    e->setFontEntryId(c.font);
+    e->setTextWidth(c.length);
     model->addElement(e);
   }
   ASSERT_EQ(import(), OdImporter::kSuccess);

@@ -1,7 +1,6 @@
 #include "dgn/source/models/OdDgDisplayArray.h"
 
 #include <algorithm>
-#include <functional>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -151,12 +150,8 @@ OdDgModelDisplay buildDisplayArray(const OdDgModel& model,
   for (OdDgElementId id : model.graphicElements())
     if (const auto element = id.open<OdDgGraphicsElement>(); element && !planes.frames.count(id))
       priorities.addElement(*element, items);
-  const bool isInFileOrder = sortDisplayArrayByPriority(items);
-  const auto first = std::find_if(items.begin(), items.end(),
-                                  std::mem_fn(&OdDgDisplayArrayItem::isAboveReferences));
-  OdDgModelDisplay display = planes.around(items, isInFileOrder);
-  if (first != items.end()) display.firstAboveReferences = first->id;
-  return display;
+  const bool isSorted = sortDisplayArrayByPriority(items);
+  return planes.around(items, isSorted && (items.empty() || !items.back().isAboveReferences()));
 }
 
 OdDgModelDisplay buildComponentDisplayArray(const OdDgElement& definition) {

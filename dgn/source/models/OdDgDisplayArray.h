@@ -46,8 +46,7 @@ struct OdDgModelDisplay {
   OdDgDisplayArray below;     // images
   OdDgDisplayArray items;     // by priorities
   OdDgDisplayArray above;     // images again
-  bool isInFileOrder = true;  // priorities change nothing
-  OdDgElementId firstAboveReferences = {};  // of the items; may be null
+  bool isInFileOrder = true;  // priorities change nothing, and nothing lies above references
 };
 // Without references. With a pen table that gives some of the priorities, cells stay whole.
 OdDgModelDisplay buildDisplayArray(

@@ -1,6 +1,7 @@
 // How a model is drawn: its sun, the frame of a sheet, and its elements in their order.
 #include <QScopedValueRollback>
 #include <algorithm>
+#include <functional>
 
 #include "dgn/source/cells/OrderedReferences.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
@@ -84,7 +85,6 @@ void OdDgModel::drawElements(OdGiWorldDraw& draw, bool isResortedByPenTable) con
     if (!display) display = std::make_shared<OdDgModelDisplay>(buildDisplayArray(*this, plot));
     if (!plot) display_ = display;
   }
-  const OdDgElementId firstAbove = display ? display->firstAboveReferences : OdDgElementId();
   if (!display || display->isInFileOrder)
     display = std::make_shared<OdDgModelDisplay>(buildFileOrder(*this));
 
@@ -99,7 +99,7 @@ void OdDgModel::drawElements(OdGiWorldDraw& draw, bool isResortedByPenTable) con
   drawElementsOfPart(display->below);
   drawReferences(references.before, draw, context);
   const auto above = std::find_if(display->items.begin(), display->items.end(),
-                                  [=](const auto& item) { return item.id == firstAbove; });
+                                  std::mem_fn(&OdDgDisplayArrayItem::isAboveReferences));
   drawElementsOfPart({display->items.begin(), above});
   drawReferences(references.among, draw, context);
   drawElementsOfPart({above, display->items.end()});

@@ -403,8 +403,7 @@ class OdDgTableBuilder {
 };
 
 void OdDgTableElement::warn(const char* what) const {
-  const auto handle = static_cast<unsigned long long>(elementId().getHandle());
-  if (database()) database()->getHostAppServices().warning(odFormat("Table %llX %s", handle, what));
+  if (database()) database()->getHostAppServices().warning(OdString("A table ") + what);
 }
 
 void OdDgTableElement::buildFromXAttributes() {

@@ -197,7 +197,9 @@ double OdDgText::getSubstituteStretch() const {
   if (!isLine || !database() || database()->getFontTable()->getFontByNumber(fontEntryId_)) return 1;
   const OdString shown = substituteFor(text.left(letters));
   const double width = OdFont::textExtents(shown, getGiTextStyle()).ink.max.x;
-  return width > kGeTol ? textWidth_ * letters / text.size() / width : 1;
+  const double stretch = textWidth_ * letters / text.size() / width;
+  constexpr double kMost = 10;  // more, and less than a tenth, can't be meant
+  return stretch >= 1 / kMost && stretch <= kMost ? stretch : 1;
 }
 
 double OdDgText::lengthIn(const OdGeExtents3d& range, uint64_t letters) const {

@@ -129,6 +129,16 @@ TEST_F(DisplayOrder, LabelsLieOnTheAreasThatTheirModelRefersTo) {
   EXPECT_EQ(order(), (Ids{line, last, areas, text}));
 }
 
+TEST_F(DisplayOrder, PartsOfACellLieBelowAndAboveReferences) {
+  const auto cell = make<OdDgCellHeader2d>();
+  const auto low = make(), high = make(1);
+  cell->add(low);
+  cell->add(high);
+  model->addElement(cell);
+  const OdDgElementId areas = add<OdDgReferenceAttachmentHeader>();
+  EXPECT_EQ(order(), (Ids{low->elementId(), areas, high->elementId()}));
+}
+
 TEST_F(DisplayOrder, APenTableMayGivePriorities) {
   const OdDgElementId red = add(), plain = add();
   red.open<OdDgLine>(kOdDgForWrite)->setColorIndex(3);
