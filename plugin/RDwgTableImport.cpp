@@ -183,9 +183,13 @@ RObject::Id RDwgImporter::importLayout(OdDbObjectId id) {
   importXData(*from, *to);
   store(to, from->handle());
   // The sheet itself is the first viewport; those of other programs may come without.
-  for (OdDbObjectId viewport : from->viewports())
-    if (viewport.get<OdDbViewport>()->number() <= 1) {
-      overallViewports_.insert(viewport.handle());
+  const std::vector<OdDbObjectId> viewports = from->viewports();
+  for (OdDbObjectId id : viewports)
+    if (const auto* sheet = id.get<OdDbViewport>(); sheet->number() <= 1) {
+      overallViewports_.insert(id.handle());
+      // Nobody can switch it off. The sheet wasn't in use, which says nothing of the others.
+      if (!sheet->isOn())
+        for (OdDbObjectId other : viewports) other.get<OdDbViewport>()->setOn(true);
       break;
     }
   return to->getId();
