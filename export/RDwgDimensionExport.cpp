@@ -201,8 +201,7 @@ OdDbEntityPtr RDwgExporter::exportLeaderEntity(OdDbBlockTableRecord& block, RLea
     leader->setDimVar(&OdDbDimVars::DIMASZ, data.getDimaszOverride());
   const OdDbObjectId arrow = blockNamed(getDocument().getBlockName(data.getDimLeaderBlockId()));
   // Before 2000 a leader has the arrow of the dimensions unless it says otherwise.
-  if (!arrow.isNull() || version < OdDb::kR2000)
-    leader->setDimVar(&OdDbDimVars::DIMLDRBLK, arrow);
+  if (!arrow.isNull() || version < OdDb::kR2000) leader->setDimVar(&OdDbDimVars::DIMLDRBLK, arrow);
   leader->enableArrowHead(data.hasArrowHead());
   return leader;
 }

@@ -15,6 +15,4 @@ void OdDgACS::fields(OdDgFiler& f) {
   f.kept(carried_);
 }
 
-void OdDgACS::scaleOwn(double factor) {
-  origin_ = OdGePoint3d() + origin_.asVector() * factor;
-}
+void OdDgACS::scaleOwn(double factor) { origin_ = OdGePoint3d() + origin_.asVector() * factor; }

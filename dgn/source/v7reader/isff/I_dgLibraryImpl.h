@@ -9,7 +9,7 @@ class CIsffDesign : public CIsffRecordsList {
   std::vector<uint8_t> trailer;  // what the file holds behind its end word
   // A little is usual. More is content that a damaged element has cut off.
   bool isCutOff() const { return trailer.size() > 4096; }
-  bool lacksEnd = false;  // the file stops without its end word
+  bool lacksEnd = false;     // the file stops without its end word
   IsffCountsByType damaged;  // the elements of the file that couldn't be read
 };
 
