@@ -2,6 +2,7 @@
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "kit/graphics/OdBigFont.h"
@@ -50,10 +51,15 @@ void OdDgText::fields(OdDgFiler& f) {
     f.u8(fields_[i].length);
     f.u8(fields_[i].justification);
   }
-  // Some files tell the length of a text by its range alone. Other fonts can be measured.
-  const bool isMeasured = textWidth_ || fontEntryId_ >= OdDgFontTable::kFirstOtherFont;
-  if (f.reading() && f.filerKind() == OdDgFiler::kFile && !isMeasured)
-    textWidth_ = lengthIn(header_.display.range(), size);
+}
+
+// Some files tell the length of a text by its range alone. Other fonts can be measured.
+void OdDgText::onLoaded() {
+  if (textWidth_ || fontEntryId_ >= OdDgFontTable::kFirstOtherFont) return;
+  OdGeExtents3d range = header_.display.range();
+  if (const OdDgModelPtr model = odDgModelOf(*this))
+    range.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(model->convertUORsToWorkingUnits(1))));
+  textWidth_ = lengthIn(range, uint64_t(getText().size()));
 }
 
 // The letters go along as they are: the copy may come into a design with other fonts.

@@ -78,6 +78,7 @@ class OdDgText : public OdDgTextBase {
   bool hasSize() const override;
   void fields(OdDgFiler& f) override;
   void scaleLengths(double along, double across) override;
+  void onLoaded() override;
   void layFlat() override;
 
  private:
