@@ -342,7 +342,8 @@ TEST_F(R12Files, areReadToTheLastByte) {
 
 TEST_F(R12Files, holdTheColorsOfDimensions) {
   REQUIRE_SAMPLE(path, "dwg/r12/block-3.dwg");
-  const OdDbHeader& header = open(path)->header();
+  const OdDbDatabasePtr db = open(path);
+  const OdDbHeader& header = db->header();
   EXPECT_EQ(header.DIMCLRD.colorIndex(), 11);
   EXPECT_EQ(header.DIMCLRE.colorIndex(), 7);
   EXPECT_TRUE(header.DIMCLRT.isByLayer());
