@@ -14,7 +14,7 @@
 #include <vector>
 
 #include "dgn/source/elements/OdDgElementId.h"
-#include "dgn/source/elements/OdDgElementTypes.h"
+#include "dgn/source/OdDgElementTypes.h"
 
 struct OdDgIdPair {
   OdDgElementId key, value;        // the original and what stands for it, null while nothing does
