@@ -26,8 +26,8 @@ enum ViewSwitch : uint32_t {
   kTransparency = 64,
   kLevelSymbology = 128,  // what levels say in place of their elements
 };
-// Those that the element, without its components, obeys. It isn't seen at all where one of the
-// first kind is off.
+// The switches that the element, without its components, obeys. It isn't seen at all where one of
+// the first kind is off.
 uint32_t switchesThatHide(const OdDgElement& element);
 uint32_t switchesOf(const OdDgElement& element);
 // The box that it lies in, as its file has it; invalid where there is none.
@@ -59,7 +59,7 @@ struct ModelLook {
     double from, to;
   };
   std::vector<Cut> cuts;
-  // Those that go through a box of the model; none where one of them leaves the box away.
+  // The cuts that go through a box of the model; none where one of them leaves the box away.
   std::optional<std::vector<Cut>> cutsAcross(const OdGeExtents3d& box) const;
   bool isCutAway(const OdDgElement& element) const;
 

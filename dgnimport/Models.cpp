@@ -22,7 +22,7 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-// That of the option "ImportViewIndex"; null when the model has none.
+// The view that the option "ImportViewIndex" names; null when the model has none.
 OdDgViewPtr chosenView(const OdDgModel& model) {
   for (const OdDgViewPtr& view : viewsOfModel(model))
     if (view->getIndex() == OdDgnImportContext::current().options().importViewIndex) return view;

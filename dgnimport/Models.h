@@ -13,7 +13,7 @@ void importSheetModelAsLayout(const OdDgSheetModel& model);
 
 // All elements where they are, seen as the import's context shows them.
 void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into);
-// Those of the model's own that are members of a group; all of them when it has no such group.
+// The model's own elements that are members of a group; all of them when it has no such group.
 void importNamedGroupElements(const OdDgModel& model, const OdString& name,
                               OdDbBlockTableRecord& into);
 

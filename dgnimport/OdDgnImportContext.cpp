@@ -19,7 +19,7 @@ std::vector<OdString> chainKeys;
 std::vector<const OdDgReferenceAttachmentHeader*> chainAttachments;
 
 uint8_t exactColorIndex(uint32_t color) {
-  const uint32_t rgb = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
+  const uint32_t rgb = OdCmColor::bgr(color).rgbValue();
   const int index = OdCmColor::nearestIndex(rgb);
   return OdCmColor::paletteRgb(index) == rgb ? uint8_t(index) : 0;
 }
@@ -63,8 +63,7 @@ OdCmColor OdDgnImportContext::backgroundColor() const {
   constexpr uint32_t kWhite = 0xFFFFFF;
   constexpr int kAlwaysWhite = 255;  // index 7 is black on paper
   if (options().convertDgnColorIndicesToTrueColors || !exactColorIndex(*background))
-    return OdCmColor::rgb(int(*background & 255), int(*background >> 8 & 255),
-                          int(*background >> 16 & 255));
+    return OdCmColor::bgr(*background);
   return OdCmColor::index(*background == kWhite ? kAlwaysWhite : exactColorIndex(*background));
 }
 

@@ -37,7 +37,7 @@ class OdDgnTemporary {
 
 class OdDgnImportContext {
  public:
-  // That of the innermost import. Outside of imports it answers as with default options.
+  // The context of the innermost import. Outside of imports it answers as with default options.
   static OdDgnImportContext& current();
   static OdDgnImportContext& outermost();
   static bool isImporting();

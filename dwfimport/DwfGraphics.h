@@ -39,7 +39,7 @@ class DwfGraphics {
   OdGePoint2dArray outline(const WT_Point_Set& points) const;
   void fill(const WT_Point_Set& points);
   OdSmartPtr<OdDbHatch> fillHatch();
-  // That of a strip which begins with this point.
+  // The triangle of a strip that begins with this point.
   void shadeTriangle(const WT_Gouraud_Polytriangle& strip, size_t first);
   static void addLoop(OdDbHatch& hatch, const OdGePoint2dArray& points);
 

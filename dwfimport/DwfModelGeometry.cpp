@@ -92,7 +92,7 @@ struct DD_TK_Text_Alignment : DD_TK<TK_Text_Alignment> {
 
 // --- lines
 
-// Those without length only mark corners.
+// Lines without length only mark corners, and are left out.
 void addLine(const Output& out, const OdGePoint3d& from, const OdGePoint3d& to) {
   if (from == to) return;
   const OdSmartPtr<OdDbLine> line = odNew<OdDbLine>();

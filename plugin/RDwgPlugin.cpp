@@ -39,7 +39,7 @@ void RDwgPlugin::uninit(bool) {
   RSpline::setSplineProxy(nullptr);
   RTextBasedData::setTextProxy(nullptr);
   RLayer::setLayerProxy(nullptr);
-  // That plug-in works on the same platform.
+  // The plug-in "Torv" works on the same platform.
   if (!RPluginLoader::hasPlugin("Torv")) RDwgServices::uninit();
 }
 

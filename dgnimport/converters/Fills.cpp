@@ -101,12 +101,9 @@ void setGradientFill(OdDbHatch& hatch, const OdDgGradientFill& fill) {
   const bool isKnown = mode >= fill.kLinear && mode <= fill.kHemisphere;
   gradient.name = isKnown ? kNames[mode - fill.kLinear] : "";
   if (isKnown && fill.getInvert()) gradient.name.prepend("INV");
-  const auto colorOf = [](const OdDgGradientFill::Key& key) {
-    return OdCmColor::rgb(int(key.color & 255), int(key.color >> 8 & 255),
-                          int(key.color >> 16 & 255));
-  };
   // Drawings know no colours between the two ends.
-  OdCmColor first = colorOf(fill.keys().front()), last = colorOf(fill.keys().back());
+  OdCmColor first = OdCmColor::bgr(fill.keys().front().color),
+            last = OdCmColor::bgr(fill.keys().back().color);
   gradient.oneColor = fill.givenKeyCount() < 2;
   if (gradient.oneColor) {
     const int grey = int(fill.getTint() * 255);

@@ -7,7 +7,7 @@ namespace TD_DGN_IMPORT {
 
 using Boundaries = std::vector<OdDbEntityPtr>;  // curves, faces and regions, in a drawing or not
 
-// That of the first one with a plane; false when none has one.
+// The normal of the first boundary with a plane; false when none has one.
 bool getCurvesNormal(const Boundaries& boundaries, OdGeVector3d& normal);
 
 // A free-standing solid hatch with a loop for each closed boundary, in the plane of the first. Arcs

@@ -45,7 +45,7 @@ LevelVisibility levelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& tab
   return visible;
 }
 
-// Those that are seen, and whose records in the reference's table say something else than the
+// The levels that are seen, and whose records in the reference's table say something else than the
 // design's.
 OdDgShownLevels ownLevelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& table) {
   OdDgShownLevels own;
@@ -123,7 +123,7 @@ bool showsLineStyles(const SettingsInUse& use, OdDgDatabase& design) {
          });
 }
 
-// Those of its levels count, too.
+// The switches that its levels need count, too.
 uint32_t switchesOf(const SettingsInUse& use, OdDgDatabase& design) {
   uint32_t switches = use.switches;
   for (const auto& used : use.levels)

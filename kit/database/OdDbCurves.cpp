@@ -175,28 +175,6 @@ void OdDbArc::fields(OdDbFields& f) {
   f.angle(51, endAngle_);
 }
 
-static OdGePoint3d onArc(const OdDbArc& arc, double angle) {
-  const OdGeVector3d x = arc.normal().perpVector(), y = arc.normal().cross(x);
-  return arc.center() + x * (arc.radius() * std::cos(angle)) + y * (arc.radius() * std::sin(angle));
-}
-
-OdResult OdDbArc::getGeomExtents(OdGeExtents3d& e) const {
-  e = {};
-  double sweep = std::fmod(endAngle_ - startAngle_, k2Pi);
-  if (sweep <= 0) sweep += k2Pi;
-  e.addPoint(onArc(*this, startAngle_));
-  e.addPoint(onArc(*this, startAngle_ + sweep));
-  // Where the tangent is parallel to a plane of coordinates.
-  const OdGeVector3d x = normal().perpVector(), y = normal().cross(x);
-  for (const auto& [cx, cy] : {std::pair(x.x, y.x), std::pair(x.y, y.y), std::pair(x.z, y.z)})
-    for (double extreme : {std::atan2(cy, cx), std::atan2(cy, cx) + kPi}) {
-      double from = std::fmod(extreme - startAngle_, k2Pi);
-      if (from < 0) from += k2Pi;
-      if (from < sweep) e.addPoint(onArc(*this, extreme));
-    }
-  return eOk;
-}
-
 OdResult OdDbArc::transformBy(const OdGeMatrix3d& m) {
   OdDbOwnPlane plane;
   const OdResult result = turn(m, plane);

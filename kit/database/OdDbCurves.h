@@ -120,7 +120,7 @@ class OdDbArc : public OdDbCircle {
 
   void fields(OdDbFields& f) override;
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
-  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdResult getGeomExtents(OdGeExtents3d& e) const override { return OdDbCurve::getGeomExtents(e); }
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
  private:

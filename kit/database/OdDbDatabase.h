@@ -171,7 +171,7 @@ class OdDbDatabase : public OdRxObject {
   mutable OdDbObjectId modelSpace_, paperSpace_, layerZero_, byLayer_, byBlock_, standardStyle_;
   std::vector<const OdRxClass*> types_;  // of the objects that were ever added
   std::unordered_map<OdDbHandle, std::unique_ptr<Page>> pages_;
-  // Those of objects without a handle have numbers from here on, where no handle leads to.
+  // The ids of objects without a handle have numbers from here on, where no handle leads to.
   static constexpr OdDbHandle kUnnumbered = ~OdDbHandle(0) / 2;
   OdDbHandle unnumbered_ = 0;
   bool numbersLater_ = false;

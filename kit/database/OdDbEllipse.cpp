@@ -55,23 +55,6 @@ std::unique_ptr<OdGeCurve3d> OdDbEllipse::getGeCurve() const {
                                           length * ratio_, start_, odWithinOneTurn(start_, end_));
 }
 
-OdResult OdDbEllipse::getGeomExtents(OdGeExtents3d& e) const {
-  e = {};
-  double sweep = std::fmod(end_ - start_, k2Pi);
-  if (sweep <= 0) sweep += k2Pi;
-  e.addPoint(pointAt(start_));
-  e.addPoint(pointAt(start_ + sweep));
-  const OdGeVector3d minor = minorAxis();
-  for (double extreme : {std::atan2(minor.x, major_.x), std::atan2(minor.y, major_.y),
-                         std::atan2(minor.z, major_.z)})
-    for (double a : {extreme, extreme + kPi}) {
-      double from = std::fmod(a - start_, k2Pi);
-      if (from < 0) from += k2Pi;
-      if (from < sweep) e.addPoint(pointAt(a));
-    }
-  return eOk;
-}
-
 OdResult OdDbEllipse::transformBy(const OdGeMatrix3d& m) {
   const OdGeVector3d a = m * major_, b = m * minorAxis();
   OdGeVector3d normal = a.cross(b);

@@ -25,7 +25,6 @@ class OdDbEllipse : public OdDbCurve {
 
   void fields(OdDbFields& f) override;
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
-  OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
  private:

@@ -54,7 +54,7 @@ void setWeight(OdDbObject& object, int weight) {
   setSection(object, kWeight, {OdResBuf::make(kByte, OdDb::lineWeightIndex(weight))});
 }
 
-// Those that the style of an old release doesn't have: pairs of their code and their value.
+// The variables that the style of an old release doesn't have: pairs of their code and their value.
 Items itemsOf(const OdDbDimVars& vars) {
   const OdDbDimVars usual;
   Items items{OdResBuf::make(kText, "DSTYLE"), OdResBuf::make(kBrace, "{")};

@@ -180,11 +180,9 @@ void OdDbMText::Run::follow(QChar code, const OdString& value) {
     case 'C':
       color = OdCmColor::index(value.toInt());
       break;
-    case 'c': {
-      const int bgr = value.toInt();
-      color = OdCmColor::rgb(bgr, bgr >> 8, bgr >> 16);
+    case 'c':
+      color = OdCmColor::bgr(uint32_t(value.toInt()));
       break;
-    }
     case 'L':
     case 'l':
       underlined = code == 'L';

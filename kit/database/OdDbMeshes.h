@@ -96,7 +96,7 @@ class OdDbPolygonMesh : public OdDbVertexMesh {
 class OdDbPolyFaceMesh : public OdDbVertexMesh {
   ODDB_DECLARE(OdDbPolyFaceMesh, OdDbVertexMesh)
   OdDbPolyFaceMesh() : OdDbVertexMesh(OdDbVertexSequence::kPolyFace) {}
-  // That a file can number, and as many faces.
+  // A file can number so many points, and as many faces.
   static constexpr int kMaxPoints = 32767;
 
   // A face, or a hole in the last one. Corners are numbers of points, counted from 1; a negative

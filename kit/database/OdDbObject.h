@@ -26,7 +26,7 @@ struct OdDbSubObjects {
   // here, and completes the list.
   bool isChain = false;
 
-  // Those that are there and of a class, in their order.
+  // The parts that are there and of a class, in their order.
   template <class Part, class Each>
   void forEach(Each each) const;
 

@@ -151,5 +151,5 @@ struct TK_Text : BBaseOpcodeHandler {
 using HsfHandlers = std::array<std::shared_ptr<BBaseOpcodeHandler>, 256>;
 // Handlers that read every opcode and do nothing.
 HsfHandlers hsfDefaultHandlers();
-// Those of them that don't even keep what they read.
+// Handlers that pass over every opcode, and don't even keep what they read.
 HsfHandlers hsfPassingHandlers();

@@ -195,7 +195,7 @@ const Reader::Kind& Reader::kindOf(int type) {
     // Not every program marks the classes of its entities.
     isEntity = entry->isEntity || (known && known->isDerivedFrom(OdDbEntity::rxClass()));
   }
-  // Those of files go through every format untouched.
+  // Visual styles and table styles of files go through every format untouched.
   if (known == OdDbVisualStyle::rxClass() || known == OdDbTableStyle::rxClass()) known = nullptr;
   const OdRxClass* base = isEntity ? OdDbEntity::rxClass() : OdDbObject::rxClass();
   if (!known || !known->isDerivedFrom(base))

@@ -446,6 +446,20 @@ bool OdGeEllipArc3d::isPlanar(OdGePlane& plane, double tol) const {
   return true;
 }
 
+OdGeExtents3d OdGeEllipArc3d::extents() const {
+  OdGeExtents3d box;
+  box.addPoint(startPoint());
+  box.addPoint(endPoint());
+  // Where the curve turns back along an axis of coordinates.
+  const OdGeVector3d a = majorAxis_ * majorRadius_, b = minorAxis_ * minorRadius_;
+  for (const auto& [cosine, sine] : {std::pair(a.x, b.x), std::pair(a.y, b.y), std::pair(a.z, b.z)})
+    for (double t : {std::atan2(sine, cosine), std::atan2(sine, cosine) + kPi}) {
+      t += std::ceil((range_.lower - t) / k2Pi) * k2Pi;
+      if (t < range_.upper) box.addPoint(evalPoint(t));
+    }
+  return box;
+}
+
 void OdGeEllipArc3d::appendBreaks(OdGeDoubleArray& params) const {
   if (isCircular()) return;
   // One turn has all of them, however many a damaged file asks for.

@@ -65,7 +65,7 @@ class OdGeCurve3d {
   bool area(double from, double to, double& area) const;
   // Gives the plane through the curve, of a straight curve any one.
   virtual bool isPlanar(OdGePlane& plane, double tol = kGeTol) const;
-  OdGeExtents3d extents() const;
+  virtual OdGeExtents3d extents() const;
 
   // The inner parameters between which the curve is smooth.
   virtual void appendBreaks(OdGeDoubleArray& params) const {}
@@ -182,6 +182,7 @@ class OdGeEllipArc3d : public OdGeCurve3d {
   double paramAtLength(double from, double length) const override;
   double paramOf(const OdGePoint3d& p) const override;
   bool isPlanar(OdGePlane& plane, double tol = kGeTol) const override;
+  OdGeExtents3d extents() const override;
   void appendBreaks(OdGeDoubleArray& params) const override;
 
  protected:

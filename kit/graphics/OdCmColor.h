@@ -24,6 +24,10 @@ class OdCmColor {
     return fromValue(uint32_t(kByColor) << 24 | uint32_t(red & 255) << 16 |
                      uint32_t(green & 255) << 8 | uint32_t(blue & 255));
   }
+  // From 0xBBGGRR, as designs and texts store it.
+  static OdCmColor bgr(uint32_t value) {
+    return rgb(int(value), int(value >> 8), int(value >> 16));
+  }
   // 0 is by block, 256 by layer, 257 none.
   static OdCmColor index(int colorIndex);
   // Method in the top byte; below it the index, or red, green and blue.

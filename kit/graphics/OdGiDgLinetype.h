@@ -86,7 +86,7 @@ class OdGiDgLinetypeTraits : public OdGiSubEntityTraits {
   // A pattern that tells its length is left out where it is too fine to be seen.
   double getPatternLength() const { return patternLength_; }
   void setPatternLength(double length) { patternLength_ = length; }
-  // That of the line which is being drawn, unless the style wants another.
+  // The scale of the line that is being drawn, unless the style wants another.
   double getScale() const { return scale_; }
   void setScale(double scale) { scale_ = scale; }
 

@@ -13,7 +13,7 @@ RDwgLines rdwgLinesOf(const OdDbPolyFaceMesh& mesh);
 // For a mesh whose faces have colours of their own: a mesh of the faces of each colour that shows
 // edges.
 std::vector<OdSmartPtr<OdDbPolyFaceMesh>> rdwgColorsOf(const OdDbPolyFaceMesh& mesh);
-// Those of its grid, in both directions. eDegenerateGeometry when the vertices make none.
+// The lines of its grid, in both directions. eDegenerateGeometry when the vertices make none.
 RDwgLines rdwgLinesOf(const OdDbPolygonMesh& mesh);
 
 // Each as a polyline with the properties of the source.

@@ -173,7 +173,7 @@ TEST_F(Kelmo, WordsOfAFilterSelectIt) {
     EXPECT_EQ(result.err.isEmpty(), c.status == 0) << result.err.constData();
     EXPECT_TRUE(c.status ? !QFile::exists(copy) : readFile(copy).contains(c.tag)) << c.words;
   }
-  // That the drawing isn't there has not been found out yet.
+  // The release is refused before anybody looks whether the drawing is there.
   const Result refused =
       kelmo({folder_.filePath("none.dxf"), folder_.filePath("old.dwg"), "--as", "R10"});
   EXPECT_EQ(refused.status, 3);

@@ -71,7 +71,7 @@ TEST_F(Driver, EveryKnownVariableComesFromTheHeader) {
     EXPECT_TRUE(odDbFindHeaderVar(name) || name == "DRAGVS")
         << qPrintable(name);  // a reference, not imported
   }
-  // Those that the headers of some formats have no place for.
+  // Settings for which the headers of some formats have no place.
   drawing_->set(&OdDbHeader::DRAWORDERCTL, 1);
   drawing_->set(&OdDbHeader::FACETRES, 2.5);
   drawing_->set(&OdDbHeader::ISOLINES, 12);

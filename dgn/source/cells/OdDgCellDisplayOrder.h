@@ -3,5 +3,5 @@
 
 #include "dgn/source/cells/OdDgCellHeader.h"
 
-// That its pattern fills the area which its components bound.
+// Whether the cell's pattern fills the area that its components bound.
 bool cellHasAreaPattern(const OdDgCellHeader& cell);

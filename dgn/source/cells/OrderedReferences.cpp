@@ -79,7 +79,7 @@ OdDgOrderedReferences orderReferences(const OdDgModel& model, const OdDgReferenc
   for (OdDgElementId id : model.controlElements()) {
     const auto attachment = id.open<Attachment>();
     if (!attachment) continue;
-    // Those that are hidden stay with the elements beside them.
+    // Hidden references stay with the elements beside them.
     const bool isDisplayed = !path || Priorities(*path, model.elementId()).isDisplayed(*attachment);
     const int64_t own = isDisplayed ? priorityOf(*attachment, plot) : 0;
     const auto add = [&](int64_t priority, std::optional<int64_t> part) {

@@ -16,7 +16,7 @@ bool showsOwnDesign(const OdDgReferenceAttachmentHeader& attachment) {
   return attachment.getReferencedDatabase().get() == attachment.database();
 }
 
-// That of the model which holds the attachment comes from the attachments further out.
+// The scale of the model that holds the attachment comes from the attachments further out.
 double lineStyleScaleOf(const OdDgReferenceAttachmentHeader& attachment, double ofOwner) {
   const OdDgModelPtr shown = attachment.getReferencedModel();
   if (!shown) return ofOwner;

@@ -11,7 +11,8 @@ class OdDgCurve : public OdDgMultiVertex {
   bool getNurbCurve(OdGeNurbCurve3d& curve) const;
 
   OdGePoint3dArray getCurvePoints() const override;
-  // Those of its spline. That of five vertices has the parameter 0 alone, and no derivatives.
+  // The parameters are those of its spline. A spline of five vertices has the parameter 0 alone,
+  // and no derivatives.
   OdResult getStartParam(double& param) const override;
   OdResult getEndParam(double& param) const override;
   OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const override;

@@ -4,8 +4,8 @@
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 
-// Those of the element or, where it has none, of the cell that it belongs to. Nothing where the
-// view shows no patterns.
+// The patterns of the element or, where it has none, of the cell that it belongs to. Nothing where
+// the view shows no patterns.
 void drawElementPatterns(const OdDgGraphicsElement& element, OdGiWorldDraw& draw);
 
 // The pattern of an element, and who has it: the element or the cell that it belongs to. Null for

@@ -187,7 +187,7 @@ void OdDgDatabase::writeFile(const OdString& path) {
 
 void OdDgDatabase::initializeNewDatabase(bool is3d) {
   addNonModelElement(OdDgDesignFileHeader::createObject());
-  // Those of line style definitions and of dictionaries are made when they are wanted.
+  // The tables of line style definitions and of dictionaries are made when they are wanted.
   for (int kind :
        {OdDgKind::kLevels, OdDgKind::kFonts, OdDgKind::kTextStyles, OdDgKind::kLevelFilters,
         OdDgKind::kDimStyles, OdDgKind::kMultilineStyles, OdDgKind::kLineStyles, OdDgKind::kRegApps,

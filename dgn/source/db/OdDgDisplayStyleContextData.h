@@ -29,7 +29,8 @@ class OdDgDisplayStyleContextData {
   void setTransparencyOverride(uint32_t transparency) { transparency_ = transparency; }
   void clearOverrides() { *this = {}; }
 
-  // Those of a style and no others; none for the null id. eNotThatKindOfClass for something else.
+  // The overrides of a style and no others; none for the null id. eNotThatKindOfClass for something
+  // else.
   void applyDisplayStyle(const OdDgDatabase* database, OdDgElementId displayStyle);
 
  private:

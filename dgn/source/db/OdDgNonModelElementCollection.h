@@ -15,5 +15,5 @@ class OdDgNonModelElementCollection : public OdDgCollection {
   void addChildElement(OdDgElement* child) override { add(child); }
 };
 
-// That it is one of the design's tables, or one of those that a table lists.
+// Whether the element is one of the design's tables, or is listed by one.
 bool isListedByATable(const OdDgElement& element);

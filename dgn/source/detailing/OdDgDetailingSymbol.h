@@ -71,7 +71,7 @@ class OdDgDetailingSymbol {
   virtual size_t textCount() const { return 2; }
   virtual void completeComponent(OdDgGraphicsElement& component, bool isNew) {}
   virtual void layOut(const Frame& frame, const Texts& texts) = 0;
-  // Those that stay where they are when the symbol is placed anew.
+  // Types of the components that stay where they are when the symbol is placed anew.
   virtual std::vector<int> anchoredTypes() const { return {}; }
 
   // --- what it may use

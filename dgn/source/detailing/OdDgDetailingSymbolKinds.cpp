@@ -108,7 +108,7 @@ void OdDgArrowMarker::initialize(const TextNode& upper, const TextNode& lower, d
   flipped_ = flipped;
   const bool hadArrowhead = !findComponent(cell(), kShape, 0).isNull();
   initializeTexts({upper, lower});
-  // That of the leader begins as an outline.
+  // The arrowhead of the leader begins as an outline.
   if (!hadArrowhead) component<OdDgShape>(kShape, kOdDgForWrite)->setFillColorLinkage(0, false);
 }
 

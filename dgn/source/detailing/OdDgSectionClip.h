@@ -30,7 +30,7 @@ class OdDgSectionClip : public OdDgGraphicsElement {
   double getBottomPosition() const {
     return topDepth_ * bottomDepth_ > 0 ? bottomDepth_ : -bottomDepth_;
   }
-  // Those of the top, then those of the bottom: each from the front left, along the front.
+  // The corners of the top, then those of the bottom: each from the front left, along the front.
   OdGePoint3dArray getVolumeCorners() const;
 
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;

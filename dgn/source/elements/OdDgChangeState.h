@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-// That of a new element, to begin with.
+// What is new or changed in an element. It begins as that of a new one.
 struct OdDgChangeState {
   bool writable = true;
   bool isNew = true;

@@ -142,7 +142,7 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
 // Opaque for what is no number.
 static int alphaOf(double opacity) { return opacity < 1 ? int(std::max(opacity, 0.0) * 255) : 255; }
 
-// That of the first component whose colour is one of the palette.
+// The colour of the first component that has one of the palette.
 static OdCmColor colorOfSolidComponents(const OdDgElement& solid, const OdCmColor& usual,
                                         const OdGiContextForDgDatabase& context) {
   std::optional<OdCmColor> found;

@@ -9,7 +9,7 @@
 ODRX_DEFINE(OdDgProxyElement)
 ODRX_DEFINE(OdDgComplexProxyElement)
 
-// Those with an extended type come first.
+// Kinds with an extended type come first.
 static std::vector<OdDgExtendedKind>& extendedKinds() {
   static auto* kinds = new std::vector<OdDgExtendedKind>;
   return *kinds;

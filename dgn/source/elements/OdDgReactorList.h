@@ -1,5 +1,5 @@
-// Those who are told of events. While they are told they may remove themselves or others: who is
-// no longer there isn't told, nor who has come meanwhile.
+// The reactors that are told of events. While they are told they may remove themselves or others:
+// who is no longer there isn't told, nor who has come meanwhile.
 #pragma once
 
 #include <algorithm>

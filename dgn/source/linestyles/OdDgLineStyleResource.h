@@ -35,7 +35,7 @@ class OdDgLineStyleResource : public OdRxObject {
   const OdString& getDescription() const { return description_; }
   virtual void fields(OdDgFiler& f) = 0;
   size_t getDataSize();  // as it is written
-  // Those that it names, in the order in which design files store their handles.
+  // The resources that it names, in the order in which design files store their handles.
   virtual std::vector<OdDgResourceLink*> links() { return {}; }
 
  protected:

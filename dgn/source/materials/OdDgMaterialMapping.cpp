@@ -24,13 +24,13 @@ struct FaceAxes {
   }
 };
 
-// Those that texture coordinates are measured along.
+// The axes along which texture coordinates are measured.
 FaceAxes coordinateAxes(int mode, const OdGeVector3d& firstEdge, const OdGeVector3d& normal) {
   const OdGeVector3d u = mode == Pattern::kPlanar ? -normal.perpVector() : firstEdge;
   return {u, normal.cross(u), normal};
 }
 
-// Those that a mapper is turned to.
+// The axes to which a mapper is turned.
 FaceAxes mapperAxes(int mode, const OdGeVector3d& againstFirstEdge, const OdGeVector3d& normal) {
   const OdGeVector3d n = mode == Pattern::kCylindrical ? -normal : normal;
   return {againstFirstEdge, -n.cross(againstFirstEdge), n};

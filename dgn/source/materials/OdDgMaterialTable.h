@@ -94,8 +94,9 @@ class OdDgMaterialTableRecord : public OdDgTableRecord {
   void setBumpMapOnFlag(bool on) { setOn(OdDgMaterialPattern::kBumpMap, on); }
   bool isMapOn() const { return getPatternMapOnFlag() || getBumpMapOnFlag(); }
 
-  // Those of a map that is on; else new ones. A procedure, and with `asTexture` any map, is told
-  // as a texture. An image that isn't found keeps its name. Only settings with an image are set.
+  // The settings of a map that is on; else new ones. A procedure, and with `asTexture` any map, is
+  // told as a texture. An image that isn't found keeps its name. Only settings with an image are
+  // set.
   OdDgMaterialMapSettings getMapSettings(int mapType, bool asTexture = false) const;
   void setMapSettings(const OdDgMaterialMapSettings& settings, int mapType);
   OdDgMaterialMapSettings getBump(bool asTexture = false) const;

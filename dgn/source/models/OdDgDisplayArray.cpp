@@ -52,7 +52,7 @@ struct Images {
   }
 };
 
-// Those below and above everything else.
+// What lies below and above everything else.
 struct Planes {
   OdDgDisplayArray background, foreground;
   std::unordered_set<OdGiId> frames;

@@ -38,7 +38,7 @@ class OdDgDisplayOrderPE : public OdRxObject {
     OdDgElementId frame;  // that is drawn in its stead; may be null
   };
   virtual Raster getRaster(const OdDgElement& attachment) const { return {}; }
-  // That its components can't be drawn one by one, each at its own priority.
+  // Whether the cell's components can't be drawn one by one, each at its own priority.
   virtual bool staysWhole(const OdDgElement& cell) const { return true; }
 };
 

@@ -215,5 +215,5 @@ class OdDgModel : public OdDgElement {
 };
 using OdDgModelPtr = OdSmartPtr<OdDgModel>;
 
-// That of an element, its owner's, and so on; null for elements that belong to no model.
+// The model in which an element lies, at any depth; null for elements that belong to no model.
 OdDgModelPtr odDgModelOf(const OdDgElement& element);

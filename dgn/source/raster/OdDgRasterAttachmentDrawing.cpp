@@ -13,10 +13,6 @@ void OdDgRasterAttachmentHeader::viewportDrawOwn(OdGiViewportDraw& draw) const {
   if (getRasterFrameId().isNull()) drawImage(draw, false);
 }
 
-static OdCmColor colorOf(uint32_t bgr) {
-  return OdCmColor::rgb(bgr & 255, bgr >> 8 & 255, bgr >> 16 & 255);
-}
-
 bool OdDgRasterAttachmentHeader::isShownIn(const OdDgView& view) const {
   return view.getIsNamedFlag() || render()->getViewFlag(view.getIndex());
 }
@@ -49,12 +45,12 @@ void OdDgRasterAttachmentHeader::drawImage(OdGiViewportDraw& draw, bool facesVie
     if (!display.isTransparent) {
       traits.set(&OdGiTraits::drawFlags,
                  traits.get().drawFlags | OdGiTraits::kFillInSecondaryColor);
-      traits.set(&OdGiTraits::secondaryColor, colorOf(settings->getBackgroundColor()));
+      traits.set(&OdGiTraits::secondaryColor, OdCmColor::bgr(settings->getBackgroundColor()));
     } else if (context && foreground == context->getPaletteBackground() &&
                (foreground == kBlack || foreground == kWhite)) {
       foreground ^= kWhite;  // else it couldn't be seen
     }
-    traits.set(&OdGiTraits::color, colorOf(foreground));
+    traits.set(&OdGiTraits::color, OdCmColor::bgr(foreground));
     image =
         odNew<OdGiBitonalRasterTransformer>(*image, palette[keeps ? 0 : 1], palette[keeps ? 1 : 0]);
   }

@@ -8,10 +8,6 @@ ODRX_DEFINE(OdDgImageBackground)
 
 namespace {
 
-OdCmColor colorOf(uint32_t bgr) {
-  return OdCmColor::rgb(int(bgr & 255), int(bgr >> 8 & 255), int(bgr >> 16 & 255));
-}
-
 // Most designs tell it by the layer's index, and their background mode is always the same.
 bool shows(const OdDgEnvironmentSettings& environment, int part) {
   return environment.backgroundMode == part || environment.environmentLayer.layerIndex == part;
@@ -25,8 +21,9 @@ struct Sky {
 Sky skyOf(const OdDgEnvironmentSettings& environment) {
   if (!shows(environment, environment.kGradient)) return {};
   const OdDgEnvironmentGradient& g = environment.environmentLayer.gradient;
-  const OdCmColor zenith = colorOf(g.zenithColor), nadir = colorOf(g.nadirColor);
-  if (!g.twoColor) return {zenith, colorOf(g.skyColor), colorOf(g.groundColor), nadir};
+  const OdCmColor zenith = OdCmColor::bgr(g.zenithColor), nadir = OdCmColor::bgr(g.nadirColor);
+  if (!g.twoColor)
+    return {zenith, OdCmColor::bgr(g.skyColor), OdCmColor::bgr(g.groundColor), nadir};
   const OdCmColor between =
       OdCmColor::rgb((zenith.red() + nadir.red()) / 2, (zenith.green() + nadir.green()) / 2,
                      (zenith.blue() + nadir.blue()) / 2);
@@ -69,13 +66,13 @@ uint32_t OdDgImageBackground::setAttributesOwn(OdGiSubEntityTraits& traits) cons
     image->offset = {0, 0};
     image->scale = {1, 1};
   } else if (const auto solid = dynamic_cast<OdGiSolidBackgroundTraits*>(&traits)) {
-    solid->color = colorOf(backgroundColor_);
+    solid->color = OdCmColor::bgr(backgroundColor_);
   } else if (const auto ground = dynamic_cast<OdGiGroundPlaneBackgroundTraits*>(&traits)) {
     ground->skyZenith = sky.zenith;
     ground->skyHorizon = sky.aboveHorizon;
     ground->undergroundHorizon = sky.belowHorizon;
     ground->undergroundNadir = sky.nadir;
-    ground->groundNear = ground->groundFar = colorOf(groundColor_);
+    ground->groundNear = ground->groundFar = OdCmColor::bgr(groundColor_);
   } else if (const auto gradient = dynamic_cast<OdGiGradientBackgroundTraits*>(&traits)) {
     gradient->top = sky.zenith;
     gradient->middle = sky.belowHorizon;

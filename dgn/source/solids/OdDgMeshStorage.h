@@ -31,7 +31,8 @@ std::vector<int32_t> readPerFaceValues(const OdDgElement& mesh, Role role);
 std::vector<double> readDoubleTable(const OdDgElement& mesh, Role role, int entrySize);
 OdGePoint3dArray readPoints(const OdDgElement& mesh, int* rowLength = nullptr);
 
-// Those of the roles above; others stay. Writing then adds an array, unless it is empty.
+// Erases the arrays of the roles above; others stay. Writing then adds an array, unless it is
+// empty.
 void eraseArrays(OdDgElement& mesh);
 void writeIndexLists(OdDgElement& mesh, const IndexLists& lists, Role role);
 void writeIntTable(OdDgElement& mesh, const std::vector<int32_t>& table, Role role, Role usedBy);

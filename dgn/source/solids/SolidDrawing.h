@@ -21,5 +21,5 @@ bool wantsCoordinates(const OdGiMapper* mapper);
 // The lengths that are 1 in texture coordinates, on an object of the given size.
 OdGeVector2d textureUnit(const OdGiMapper& mapper, const OdGeVector2d& size);
 
-// That a draughtsman is told.
+// Tells a draughtsman what is damaged.
 void warnOfDamage(const OdDgElement& element, const OdString& text);

@@ -57,7 +57,7 @@ bool isOnCrease(const std::vector<GridLine>& lines, double at) {
 // Cells count from 0, behind the first line, column by column.
 class Cells {
  public:
-  // Those that an edge of a loop may run through.
+  // The cells of the grid through which an edge of a loop may run.
   Cells(const Grid& grid, const TrimLoops& loops)
       : rows_(grid.v.size() - 1), isCut_((grid.u.size() - 1) * rows_) {
     for (const OdGePoint2dArray& loop : loops)

@@ -252,7 +252,7 @@ Style::Values Style::valuesOf(const OdDgTextBase& e, double scale) {
   return v;
 }
 
-// Those of a node that has nothing but that style.
+// The values of a text node that has nothing but that style.
 Style::Values Style::valuesOfStyle(OdDgDatabase& database) const {
   const auto node = OdDgTextNode3d::createObject();
   node->setDatabase(&database);

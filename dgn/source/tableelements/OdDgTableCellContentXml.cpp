@@ -149,7 +149,7 @@ Item setElement(const Style& style, int property) {
   return makeSetElement(Style::describe(property).name, style.getValueText(property));
 }
 
-// Those that are overridden, and one in any case.
+// The properties that are overridden, and `always` in any case.
 Item styleDelta(const Style& style, int first, int last, int always) {
   std::vector<Item> delta;
   for (int property = first; property <= last; ++property)

@@ -113,7 +113,7 @@ class OdDgTableCellElement::Exploding : public Painter {
   std::vector<OdDgElementPtr>& into_;
 };
 
-// That of the whole merge, for its first cell.
+// The first cell of a merge has the size of the whole merge.
 OdGeVector2d OdDgTableCellElement::getRegionSize() const {
   if (mergeState_ != kMergeOrigin) return {width_, height_};
   const OdDgTableElementMerge merge = table_->getMerge(mergeIndex_);

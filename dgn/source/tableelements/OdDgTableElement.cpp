@@ -25,7 +25,7 @@ struct Units {
   double ofTextStyles = 1;  // in UORs
 };
 
-// Those of the place where an element lies, if it lies anywhere.
+// The units of the place where an element lies, if it lies anywhere.
 std::optional<Units> unitsOfPlace(const OdDgElement* element) {
   for (OdDgElementPtr e = element; e; e = e->ownerId().openElement()) {
     if (e->getElementType() == OdDgType::kSharedCellDefinition) return Units();

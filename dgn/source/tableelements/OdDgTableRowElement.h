@@ -25,7 +25,8 @@ class OdDgTableStrip : public OdRxObject {
   void applySize(double size, bool keepContentMinimum);  // likewise, without opening the table
   bool getLock() const { return isLocked_; }             // is stored, and limits nothing
   void setLock(bool locked);
-  // That some files give a row, or 0. It is only carried, and scaled with the table.
+  // The least height that some files give a row, or 0. It is only carried, and scaled with the
+  // table.
   ODDG_PLAIN(double, FixedMinimum, fixedMinimum_)
   void scale(double factor);  // without its cells
 

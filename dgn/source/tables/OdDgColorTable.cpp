@@ -49,10 +49,6 @@ OdDgPalette& defaultPalette() {
   return palette;
 }
 
-OdCmColor toColor(uint32_t entry) {
-  return OdCmColor::rgb(int(entry & 255), int(entry >> 8 & 255), int(entry >> 16 & 255));
-}
-
 uint32_t toEntry(const OdCmColor& color) {
   return uint32_t(color.red() | color.green() << 8 | color.blue() << 16);
 }
@@ -96,7 +92,7 @@ bool isValidColorIndex(const OdDgDatabase* database, uint32_t index) {
 
 OdCmColor getColorByIndex(const OdDgDatabase* database, uint32_t index) {
   if (const OdCmColor* extended = extendedColor(database, index)) return *extended;
-  return toColor(getColorPalette(database)[index & 255]);
+  return OdCmColor::bgr(getColorPalette(database)[index & 255]);
 }
 
 uint32_t getColorRgbByIndex(const OdDgDatabase* database, uint32_t index) {

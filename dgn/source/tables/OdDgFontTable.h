@@ -44,7 +44,8 @@ class OdDgFontTable : public OdDgTable {
   OdDgFontTableRecordPtr getFontByNumber(uint32_t number, OdDgOpenMode mode = kOdDgForRead) const;
   OdDgFontTableRecordPtr getFontByName(const OdString& name,
                                        OdDgOpenMode mode = kOdDgForRead) const;
-  // That of a number, else the one that the program gives for missing fonts; may be null as well.
+  // The font of a number, else the one that the program gives for missing fonts; may be null as
+  // well.
   OdDgFontTableRecordPtr getFontOrDefault(uint32_t number) const;
   // Resource fonts have letters for fractions, and a degree sign in place of ^. Where the font
   // isn't at hand, this gives what other fonts have for them.

@@ -54,7 +54,7 @@ void OdDgTable::fields(OdDgFiler& f) {
   if (!f.reading() && data_.size() < 4) f.out().zeros(4 - data_.size());
 }
 
-// That of definitions holds cells as well.
+// The table of shared cell definitions holds cells as well, which have no key.
 template <class Key>
 static auto keyOfRecords(Key (OdDgTableRecord::*get)() const) {
   return [get](const OdDgElement& e) {

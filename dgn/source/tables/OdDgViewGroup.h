@@ -24,7 +24,7 @@ class OdDgViewGroup : public OdDgElement {
   void forEachView(OdDgOpenMode mode, Each each) const {
     components()->forEach(mode, [&](OdDgElement& e) { each(static_cast<OdDgView&>(e)); });
   }
-  // That of the first view that tells it, else OdDgView::kNoModel.
+  // The model of the first view that tells it, else OdDgView::kNoModel.
   uint32_t getModelNumber() const;
   OdDgElementId getModelId() const;
   void setModel(const OdDgModel& model);

@@ -213,7 +213,7 @@ void OdDgTerrain::storeTextStyles() {
 
 void OdDgTerrain::prepareRecordOwn(OdDgFiler::Kind) {
   const Snapshot now = snapshot();
-  // Those of files say more than we know, so they stay when the terrain is only moved.
+  // The settings in files say more than we know, so they stay when the terrain is only moved.
   const bool hasNewSettings = now.settings != stored_.settings;
   if (!hasNewSettings && now.others == stored_.others) return;
   for (uint32_t handlerId :

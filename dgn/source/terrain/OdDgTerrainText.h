@@ -6,7 +6,7 @@
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
-// That of an entry id, or else the settings for new texts.
+// The text style of an entry id, or else the settings for new texts.
 OdDgTextStyleTableRecordPtr odDgTerrainTextStyle(const OdDgDatabase& database, uint32_t entryId);
 
 // What is by cell leaves the traits as they are.

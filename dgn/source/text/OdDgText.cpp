@@ -105,7 +105,7 @@ OdCodePageId OdDgText::resolveCodePage() const {
   return ofFont ? ofFont : kCodePage1252;
 }
 
-// That which goes with a shape font, where its file is at hand.
+// The big font that goes with a shape font, where its file is at hand.
 std::shared_ptr<const OdBigFont> OdDgText::bigFont() const {
   const auto font =
       database() ? database()->getFontTable()->getFontByNumber(fontEntryId_) : nullptr;

@@ -47,7 +47,7 @@ struct V7Associations : V7Convert {
     r.setAssocId(id);
     return r;
   }
-  // That starts at the point, and goes a metre to the right.
+  // A multiline that starts at the point, and goes a metre to the right.
   CIsffMultiLine& multiline(const AssocPointData& point, uint32_t id = 0) {
     auto& r = add<CIsffMultiLine>(*design, 36);
     r.setPointCount(2);

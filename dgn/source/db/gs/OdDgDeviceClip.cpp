@@ -28,7 +28,7 @@ std::vector<OdGePoint2d> toPixels(const OdGePoint3dArray& loop, const OdGeMatrix
   return pixels;
 }
 
-// Those within a model or a view are in the model's working units, all others in UORs.
+// Clips within a model or a view are in the model's working units, all others in UORs.
 double unitOf(const OdDgElement& clip, const OdDgModel& shown) {
   OdDgElementPtr owner = clip.ownerId().openElement();
   while (owner && !OdDgModel::cast(owner) && !OdDgView::cast(owner))

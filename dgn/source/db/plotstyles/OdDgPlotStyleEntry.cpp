@@ -43,7 +43,7 @@ static bool apply(const std::optional<OdDgPlotColor>& by, OdCmColor& color) {
     color =
         OdCmColor::fromValue(uint32_t(OdCmColor::kByDgnIndex) << 24 | (by->colorIndex & 0xFFFF));
   else
-    color = OdCmColor::rgb(int(by->rgb & 255), int(by->rgb >> 8 & 255), int(by->rgb >> 16 & 255));
+    color = OdCmColor::bgr(by->rgb);
   return true;
 }
 

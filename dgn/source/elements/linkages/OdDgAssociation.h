@@ -14,7 +14,7 @@ class OdDgAssocPointRoot : public OdRxObject {
   virtual int getType() const = 0;
   uint64_t getElementId() const { return elementId_; }
   void setElementId(uint64_t id) { elementId_ = id; }
-  // That leads to the element, or 0.
+  // The attachment that leads to the element, or 0.
   uint64_t getRefAttachmentId() const { return refAttachmentId_; }
   void setRefAttachmentId(uint64_t id) { refAttachmentId_ = id; }
 

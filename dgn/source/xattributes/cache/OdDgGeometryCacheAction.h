@@ -96,7 +96,7 @@ class OdDgEndComplexGeometryCacheAction : public OdDgStructureGeometryCacheActio
 class OdDgMarkHoleGeometryCacheAction : public OdDgStructureGeometryCacheAction {
   ODDG_CACHE_ACTION(OdDgMarkHoleGeometryCacheAction, 23)
 };
-// Those of files are read as proxies.
+// In files the next two are read as proxies.
 class OdDgModifiedProfileBeginGeometryCacheAction : public OdDgStructureGeometryCacheAction {
   ODDG_CACHE_ACTION(OdDgModifiedProfileBeginGeometryCacheAction, 35)
 };
