@@ -13,6 +13,7 @@
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbPolyline.h"
@@ -337,6 +338,21 @@ TEST_F(DgnExplode, ShellsBecomeMeshes) {
   const int wrong[] = {3, 0, 1, 77, 3, 0, 1, 2, 100, 1};
   EXPECT_EQ(explode([&](OdGiGeometry& g) { g.shell(9, points, std::size(wrong), wrong); }).size(),
             1u);
+}
+
+// Finds out too late that it can't go on.
+class HalfConverter : public OdDgnImportPE {
+  void convertElement(const OdDgElement&, OdDbBlockTableRecord& owner) const override {
+    owner.appendOdDbEntity(OdDbLine::createObject());
+    throw OdError(eDegenerateGeometry);
+  }
+};
+
+TEST_F(DgnExplode, WhatAConverterLeavesHalfDoneIsDrawnInstead) {
+  OdDgnImportPEs converters;
+  converters.attach<Sketch, HalfConverter>();
+  const OdGePoint3d corner[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}};
+  only<OdDbPolyline>(explode([&](OdGiGeometry& g) { g.polyline(3, corner); }));
 }
 
 TEST_F(DgnExplode, TextsHaveTheirFontInThemselves) {

@@ -947,6 +947,16 @@ TEST_F(Exporter, ReplacedFileKeepsItsPermissions) {
   EXPECT_EQ(QFile::permissions(path), own);
 }
 
+TEST_F(Exporter, ALinkStaysALink) {
+  ASSERT_TRUE(save());
+  const QString target = path, link = folder.filePath("link.dxf");
+  ASSERT_TRUE(QFile::link(target, link));
+  add<RLineEntity>(RLineData({0, 0}, {1, 2}));
+  ASSERT_TRUE(save("link.dxf"));
+  EXPECT_EQ(QFile::symLinkTarget(link), target);
+  EXPECT_EQ(all<RLineEntity>(*reopened()).size(), 1);
+}
+
 TEST_F(Exporter, TheOneSheetOfOldReleasesHoldsSomething) {
   addSheet("*Paper_Space", RLayout(&document, "Layout1"));
   add<RLineEntity>(RLineData({0, 0}, {1, 2}),

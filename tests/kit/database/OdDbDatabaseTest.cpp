@@ -130,6 +130,10 @@ TEST_F(Database, CurvesKeepTheirPlaceWhenTurned) {
   arc->getGeomExtents(e);
   EXPECT_TRUE(e.min.isEqualTo({-3, 2, 0}));
   EXPECT_TRUE(e.max.isEqualTo({-1, 4, 0}));
+  arc->setEndAngle(arc->startAngle() + 1.5 * kPi);  // beyond its ends at the top and right
+  arc->getGeomExtents(e);
+  EXPECT_TRUE(e.min.isEqualTo({-3, 0, 0}));
+  EXPECT_TRUE(e.max.isEqualTo({1, 4, 0}));
 }
 
 }  // namespace
