@@ -597,6 +597,30 @@ TEST_F(Tags, CopiedWithTheirHostFollowItsCopy) {
   EXPECT_TRUE(e->getOrigin().isEqualTo({0, 0, 0}));
 }
 
+TEST_F(Tags, MoveOnceWithACellThatHoldsThemAndTheirHost) {
+  const OdGeMatrix3d move = OdGeMatrix3d::translation({10, 0, 0});
+  for (const bool isFirst : {false, true}) {
+    const OdDgTagElementPtr e = tag(1);
+    const auto host = line({0, 0, 0}, {5, 0, 0});
+    const auto cell = OdDgCellHeader3d::createObject();
+    const OdDgElementId cellId = model->addElement(cell);
+    for (const OdDgElementPtr& part :
+         isFirst ? std::vector<OdDgElementPtr>{e, host} : std::vector<OdDgElementPtr>{host, e})
+      cell->add(part);
+    e->setAssociatedElement(host->elementId(), false);
+    OdDgIdMapping mapping;
+    database->cloneElementsWithinDatabase({cellId}, model->elementId(), mapping);
+    for (const OdDgElementId id : {cellId, mapping.findCopy(cellId)})
+      for (int i = 0; i < 2; ++i) id.openElement(kOdDgForWrite)->transformBy(move);
+    for (const OdDgElementId id : {e->elementId(), mapping.findCopy(e->elementId())})
+      EXPECT_TRUE(id.open<OdDgTagElement>()->getOrigin().isEqualTo({20, 0, 0})) << isFirst;
+    // When the cell stays, the tag follows its host all the same.
+    cell->downgradeToRead();
+    host->transformBy(move);
+    EXPECT_TRUE(e->getOrigin().isEqualTo({30, 0, 0})) << isFirst;
+  }
+}
+
 TEST_F(Tags, SetsMayHoldXml) {
   const Bytes xml = Bytes().u32({1, 30, 22, 0, 10}).u16({'<', 'a', '/', '>', 0});
   Bytes record{recordOf(*OdDgTagDefinitionSet::createObject())};
