@@ -48,6 +48,7 @@ class OdDgText : public OdDgTextBase {
   // The point that the justification names.
   OdGePoint3d getPosition() const { return origin_ + toPosition(); }
   void setPosition(const OdGePoint3d& point) { setOrigin(point - toPosition()); }
+  std::optional<OdGePoint3d> referencePoint() const override { return getPosition(); }
 
   // Letters above or below the line are smaller, and begin so many heights above it.
   static constexpr double kScriptSize = 0.3, kSubscriptRise = -0.25, kSuperscriptRise = 0.75;

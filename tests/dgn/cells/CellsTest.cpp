@@ -19,6 +19,7 @@
 #include "dgn/source/tables/OdDgTagDefinitionXml.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/text/OdDgText.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/support/dgn.h"
@@ -581,6 +582,38 @@ TEST_F(Tags, StayWhenAChangeOfTheirHostIsTakenBackOrItLiesInAnotherModel) {
     if (at == other) change(host);
     EXPECT_TRUE(e->getOrigin().isEqualTo({1, 1, 0}));
   }
+}
+
+TEST_F(Tags, StayWhenTheirHostsGetTheirIdsBack) {
+  const OdGePoint3d places[] = {{1, 1, 0}, {2, 2, 0}};
+  std::vector<OdDgElementId> hosts, tags;
+  for (const OdGePoint3d& place : places) {
+    const OdDgTagElementPtr e = tag(1);
+    e->setOrigin(place);
+    tags.push_back(model->addElement(e));
+    hosts.push_back(model->addElement(line({0, 0, 0}, {5, 0, 0})));
+    e->setAssociatedElement(hosts.back(), false);
+  }
+  database->startTransaction();
+  hosts[0].openElement(kOdDgForWrite)->swapIdWith(hosts[1]);
+  database->abortTransaction();
+  for (size_t i = 0; i < 2; ++i)
+    EXPECT_TRUE(tags[i].open<OdDgTagElement>()->getOrigin().isEqualTo(places[i])) << i;
+}
+
+TEST_F(Tags, StayAtTheirTextWhenItIsRecoloured) {
+  const auto text = OdDgText3d::createObject();
+  text->setText("Door");
+  text->setTextWidth(8);
+  text->setJustification(8);  // centre, bottom
+  const OdDgElementId textId = model->addElement(text);
+  const OdDgTagElementPtr e = tag(1);
+  e->setOrigin({4, 0, 0});  // as other programs tie them
+  model->addElement(e);
+  e->setAssociatedElement(textId, false);
+  text->downgradeToRead();
+  textId.open<OdDgText3d>(kOdDgForWrite)->setColorIndex(3);
+  EXPECT_TRUE(e->getOrigin().isEqualTo({4, 0, 0}));
 }
 
 TEST_F(Tags, CopiedWithTheirHostFollowItsCopy) {
