@@ -93,6 +93,12 @@ void OdDgText::setText(const OdString& text) {
   unread_.clear();
 }
 
+bool OdDgText::showsAnything() const {
+  const OdString& text = getText();
+  return !text.trimmed().isEmpty() ||
+         (!text.isEmpty() && (isUnderlined() || isOverlined() || getEnterDataFieldCount()));
+}
+
 // Its own, else that which its font's name tells. Where its own is Unicode, each letter up to 0xFF
 // is a byte.
 OdCodePageId OdDgText::resolveCodePage() const {

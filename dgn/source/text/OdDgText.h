@@ -13,6 +13,8 @@ class OdDgText : public OdDgTextBase {
   const OdString& getText() const;
   OdString getShownText() const override { return getText(); }
   void setText(const OdString& text);
+  // Blanks alone are seen where they are underlined, or are to be filled in.
+  bool showsAnything() const;
   // In a font that isn't at hand, what other fonts have for its letters, and the factor that makes
   // them as long as the file tells.
   OdString getSubstituteText() const { return substituteFor(getText()); }
