@@ -285,6 +285,10 @@ OdGeVector3d OdDgText::toPosition() const {
   }
 
   double level = anchor.level();
+  const auto font = anchor.isBaseline && database()
+                        ? database()->getFontTable()->getFontByNumber(fontEntryId_)
+                        : nullptr;
+  if (font && font->getType() == font->kTrueType) level = -OdFont::kDescent / OdFont::kCapital;
   if (vertical) --level;  // its origin is at the top
   const OdGeMatrix3d axes = getAxes();
   OdGeVector3d x = axes.axis(0), y = axes.axis(1);
