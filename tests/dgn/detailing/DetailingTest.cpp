@@ -1,6 +1,7 @@
 // Symbols that lay themselves out, and section clips.
 #include <stdexcept>
 
+#include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
 #include "dgn/source/detailing/OdDgSectionClip.h"
@@ -126,12 +127,24 @@ TEST_F(Detailing, ARealTitleKeepsAPlainTextWhenItIsChanged) {
     const auto title = real->getElementId(handle).open<OdDgTitleText2d>(kOdDgForWrite);
     title->setColorIndex(4);
     ASSERT_TRUE(title->getUpperTextNode());
+    const auto line = partOf<OdDgLine>(*title, OdDgType::kLine);
+    EXPECT_TRUE(line->getStartPoint().isEqualTo(line->getEndPoint()));
     OdGeExtents3d extents;
     title->getGeomExtents(extents);
     sizes.push_back(extents.max - extents.min);
   }
   EXPECT_GT(sizes[0].y, 15);
   EXPECT_LT((sizes[1] - sizes[0]).length(), 1e-3);
+}
+
+TEST_F(Detailing, ATitleOfOneTextHasNoLineUnderIt) {
+  const auto title = add<OdDgTitleText3d>();
+  title->initialize(node("Plan", true), nullptr);
+  title->transformBy(OdGeMatrix3d::scaling({2, 2, 2}));
+  title->rebuildGeometry();
+  const OdGeExtents3d line = shapesOf(*title).find(OdDgType::kLine)->second;
+  EXPECT_TRUE(line.min.isEqualTo(line.max));
+  EXPECT_NEAR(line.min.x, title->getUpperTextNode()->getOrigin().x, 1e-9);
 }
 
 TEST_F(Detailing, AFlatMarkerLooksLikeOneInSpace) {
