@@ -147,6 +147,49 @@ TEST_F(Detailing, ATitleOfOneTextHasNoLineUnderIt) {
   EXPECT_NEAR(line.min.x, title->getUpperTextNode()->getOrigin().x, 1e-9);
 }
 
+TEST_F(Detailing, TextsOfMirroredSymbolsCanStillBeRead) {
+  for (const bool is3d : {false, true})
+    for (const OdGeScale3d& mirror : {OdGeScale3d(-2, 2, 2), OdGeScale3d(2, -2, 2)}) {
+      const OdDgElementPtr cell =
+          is3d ? OdDgElementPtr(add<OdDgTitleText3d>()) : OdDgElementPtr(add<OdDgTitleText2d>());
+      auto& title = dynamic_cast<OdDgTitleText&>(*cell);
+      title.initialize(node("Plan", is3d), node("1:50", is3d));
+      cell->transformBy(OdGeMatrix3d::scaling(mirror));
+      const OdGeMatrix3d axes = title.getUpperTextNode()->getAxes();
+      const double up = mirror.sy / 2;  // to where the symbol has its upper text
+      EXPECT_TRUE(axes.axis(0).isEqualTo({up, 0, 0})) << is3d << up;
+      EXPECT_TRUE(axes.axis(1).isEqualTo({0, up, 0})) << is3d << up;
+    }
+}
+
+TEST_F(Detailing, WhatWasLaidOutInATransactionIsTakenBackWithIt) {
+  const auto title = add<OdDgTitleText3d>();
+  title->initialize(node("Plan", true), node("1:50", true));
+  // Other programs lay their symbols out with other fonts.
+  partOf<OdDgLine>(*title, OdDgType::kLine)
+      ->elementId()
+      .open<OdDgLine>(kOdDgForWrite)
+      ->setEndPoint({77, 20, 0});
+  const OdDgDatabasePtr again = throughFile();
+  const OdDgElementId id = again->getElementId(title->elementId().getHandle());
+  const auto read = id.open<OdDgTitleText3d>(kOdDgForWrite);
+  const auto before = shapesOf(*read);
+  OdGeExtents3d shown;
+  again->startTransaction();
+  read->transformBy(OdGeMatrix3d::scaling({2, 2, 2}));
+  read->getGeomExtents(shown);
+  again->abortTransaction();
+  read->getGeomExtents(shown);
+  expectSameShapes(shapesOf(*read), before, 1e-9);
+
+  // What was due before it still is.
+  id.open<OdDgTitleText3d>(kOdDgForWrite)->transformBy(OdGeMatrix3d::scaling({2, 2, 2}));
+  again->startTransaction();
+  read->getGeomExtents(shown);
+  again->abortTransaction();
+  EXPECT_TRUE(read->isDirty());
+}
+
 TEST_F(Detailing, AFlatMarkerLooksLikeOneInSpace) {
   const auto flat = OdDgArrowMarker2d::createObject();
   const auto spatial = OdDgArrowMarker3d::createObject();
