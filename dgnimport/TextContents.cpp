@@ -17,12 +17,6 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-OdDgTextStyleTableRecordPtr styleRecordOf(const OdDgTextBase& text) {
-  return text.database() && text.getTextStyleFlag()
-             ? text.database()->getTextStyleTable()->openRecord(text.getTextStyleId())
-             : nullptr;
-}
-
 // A letter is taken to be seven tenths of the text's width wide.
 double trackingOf(const OdGiTextStyle& style) {
   const double letter = 0.7 * style.textSize * style.widthFactor;
@@ -33,8 +27,8 @@ double trackingOf(const OdGiTextStyle& style) {
 
 MTextContents::Run runOf(const OdDgText& text) {
   OdGiTextStyle style = shownStyleOf(text);
-  style.underlined = isTextUnderlined(text);
-  style.overlined = isTextOverlined(text);
+  style.underlined = text.isUnderlined();
+  style.overlined = text.isOverlined();
   style.tracking = trackingOf(style);
   if (text.getCodePageFlag())
     style.charset = codePageToCharset(odCodePageFromWindows(int(text.getCodePage())));
@@ -152,16 +146,6 @@ OdGiTextStyle shownStyleOf(const OdDgText& text) {
   OdGiTextStyle style = text.getGiTextStyle();
   style.widthFactor *= text.getSubstituteStretch();
   return style;
-}
-
-bool isTextUnderlined(const OdDgTextBase& text) {
-  const auto style = text.getUnderlineOverride() ? nullptr : styleRecordOf(text);
-  return style ? style->getUnderline() : text.getUnderlineFlag();
-}
-
-bool isTextOverlined(const OdDgTextBase& text) {
-  const auto style = text.getOverlineOverride() ? nullptr : styleRecordOf(text);
-  return style ? style->getOverline() : text.getOverlineFlag();
 }
 
 OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state,

@@ -34,10 +34,6 @@ OdString lettersInOtherFonts(OdDgDatabase* design, uint32_t font, const OdString
 // As the text is drawn, and as long as it is in its own font.
 OdGiTextStyle shownStyleOf(const OdDgText& text);
 
-// By the text itself or else by its text style.
-bool isTextUnderlined(const OdDgTextBase& text);
-bool isTextOverlined(const OdDgTextBase& text);
-
 struct TextLook {
   bool vertical = false, bold = false, italic = false;
 };

@@ -34,8 +34,8 @@ class OdDgTextImportPE : public OdDgnImportPE {
     OdString letters = lettersOf(from);
     if (!(style.textSize > kGeTol) || letters.isEmpty()) return;
     const double widthFactor = style.widthFactor * stretchOfSpacing(letters, from.getGiTextStyle());
-    if (isTextUnderlined(from)) letters.prepend("%%u");
-    if (isTextOverlined(from)) letters.prepend("%%o");
+    if (from.isUnderlined()) letters.prepend("%%u");
+    if (from.isOverlined()) letters.prepend("%%o");
 
     const auto text = odNew<OdDbText>();
     text->setTextString(letters);
@@ -97,14 +97,11 @@ bool fitsIntoMText(const OdDgTextNode& node) {
   return fits;
 }
 
-// Blanks alone are seen where they are underlined, or are to be filled in.
 bool showsAnything(const OdDgTextNode& node) {
   bool shows = false;
   node.components()->forEach(kOdDgForRead, [&shows](const OdDgElement& child) {
     const auto text = OdDgText::cast(&child);
-    const bool isLine = text && (isTextUnderlined(*text) || isTextOverlined(*text));
-    shows = shows || !text || !text->getText().trimmed().isEmpty() ||
-            (!text->getText().isEmpty() && (isLine || text->getEnterDataFieldCount()));
+    shows = shows || !text || text->showsAnything();
   });
   return shows;
 }

@@ -238,7 +238,11 @@ void OdDgTagElement::onOwnerChanged(OdDgElement& owner) {
 void OdDgTagElement::remapLinkageIds(OdDgIdMapping& mapping) {
   OdDgGraphicsElement::remapLinkageIds(mapping);
   watchHost();
-  hostWhenCopied_ = getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
+  hostToLeave_ = hostPoint();
+}
+
+OdGePoint3d OdDgTagElement::hostPoint() const {
+  return getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
 }
 
 // A reactor of a former host finds out that the tag has left.
@@ -255,22 +259,22 @@ void OdDgTagElement::watchHost() {
 void OdDgTagElement::anchorOnHost() {
   if (hostMoved_ || !database() || !database()->getHostAppServices().getTagAssociationFlag())
     return;
-  const OdGePoint3d at =
-      getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
-  if (at == hostWhenCopied_) return;
-  hostWhenCopied_.reset();
+  const OdGePoint3d at = hostPoint();
+  if (at == hostToLeave_) return;
+  hostToLeave_.reset();
   if (at != origin_) setOrigin(at);
 }
 
 bool OdDgTagElement::isInTransaction() const { return database()->numActiveTransactions(); }
 
-// Only a transaction tells what belongs to one move. Outside of one, a tag within a cell is taken
-// to be moved with all the rest of it.
+// Only a transaction tells what belongs to one move. Outside of one, a tag within a cell that is
+// being changed is taken to be moved with all the rest of it.
 bool OdDgTagElement::movesWithHost() const {
   if (!isDatabaseResident() || !database()->getHostAppServices().getTagAssociationFlag())
     return false;
   const OdDgElementPtr owner = ownerId().openElement();
-  return isInTransaction() || !owner || !owner->isKindOf(OdDgGraphicsElement::rxClass());
+  const bool isInCell = owner && owner->isKindOf(OdDgGraphicsElement::rxClass());
+  return isInTransaction() || !isInCell || !owner->isWriteEnabled();
 }
 
 OdResult OdDgTagElement::transformByOwn(const OdGeMatrix3d& m) {
@@ -310,7 +314,10 @@ void OdDgTagElement::move(const OdGeMatrix3d& m, bool withHost) {
 }
 
 void OdDgTagElement::followHost(const OdGeMatrix3d& m) {
-  if (!movesWithHost()) return;
+  if (!movesWithHost()) {
+    hostToLeave_ = hostPoint();
+    return;
+  }
   prepareWrite();
   OdGeMatrix3d back;
   if (!moves_.empty() && moves_.back().m.inverse(back)) {

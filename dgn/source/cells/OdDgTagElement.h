@@ -99,6 +99,7 @@ class OdDgTagElement : public OdDgGraphicsElement {
   static constexpr double kMultiplierUnit = 0.006;
   void setSize(double& member, double value);
   void watchHost();
+  OdGePoint3d hostPoint() const;
   void anchorOnHost();
   // The text stays, at the offset from the former origin.
   void moveOnto(OdDgElementId host, const OdGeVector3d& offset);
@@ -133,8 +134,9 @@ class OdDgTagElement : public OdDgGraphicsElement {
   std::vector<Move> moves_;
   bool skipNextMove_ = false, hostMoved_ = false;
   OdRxObjectPtr transactionReactor_;
-  // Copying changes a host without moving it: the copy of a tag stays where the original is.
-  std::optional<OdGePoint3d> hostWhenCopied_;
+  // Where the host stands without the tag having to come: the copy of a tag stays where the
+  // original is, and a tag in a cell is moved by that.
+  std::optional<OdGePoint3d> hostToLeave_;
 };
 using OdDgTagElementPtr = OdSmartPtr<OdDgTagElement>;
 

@@ -73,8 +73,27 @@ struct OdDgBSplineCurve::Definition {
     return fit;
   }
 
+  // Without directions at its ends, a closed curve through points goes on smoothly there.
+  bool isRing() const {
+    const int n = points.size();
+    return has(kClosed) && n > 4 && std::all_of(points.end() - 3, points.end(), [&](const auto& p) {
+             return NURBSTools2::meet(p, points[0]);
+           });
+  }
+  // What its ends are like doesn't reach the middle one of several turns.
+  OdGeNurbCurve3d ring() const {
+    constexpr int kTurns = 5;
+    OdGeNurbCurve3d::FitData fit = fitData();
+    const OdGePoint3dArray turn = fit.points;
+    for (int i = 1; i < kTurns; ++i)
+      for (int k = 1; k < turn.size(); ++k) fit.points.append(turn[k]);
+    const OdGeNurbCurve3d turns(fit);
+    const double length = turns.interval().length() / kTurns;
+    return turns.splitAt({2 * length, 3 * length}).at(1);
+  }
+
   OdGeNurbCurve3d curve() const {
-    if (isThroughPoints()) return OdGeNurbCurve3d(fitData());
+    if (isThroughPoints()) return isRing() ? ring() : OdGeNurbCurve3d(fitData());
     OdGeDoubleArray w = weights;
     if (has(kRational)) w.resize(points.size(), 1.0);
     return NURBSTools2::makeCurve(direction(), points, has(kRational) ? w : OdGeDoubleArray());
@@ -235,6 +254,15 @@ OdResult OdDgBSplineCurve::setNurbsData(int order, bool rational, bool closed,
   return setDefinition(d);
 }
 
+// False where the ends meet in a corner, which a closed curve of a design can't have.
+static bool isSmoothlyClosed(const OdGeNurbCurve3d& curve) {
+  if (!curve.isClosed()) return false;
+  OdGeVector3d first, last;
+  curve.evalPoint(curve.interval().lower, &first);
+  curve.evalPoint(curve.interval().upper, &last);
+  return first.isCodirectionalTo(last, 1e-6);
+}
+
 OdResult OdDgBSplineCurve::setFromNurbCurve(const OdGeNurbCurve3d& curve) {
   const OdGeNurbCurve3d::FitData* fit = curve.fitData();
   if (!fit || !fit->tangents.isEmpty() || fit->knots == OdGe::kSqrtChord) {
@@ -245,7 +273,7 @@ OdResult OdDgBSplineCurve::setFromNurbCurve(const OdGeNurbCurve3d& curve) {
   }
   Definition d;
   d.flags = (flags_ & ~(kKind | kRational | kOrder)) | kThroughPoints | 0xE00002;
-  d.set(kClosed, curve.isClosed());
+  d.set(kClosed, isSmoothlyClosed(curve));
   d.points = fit->points;
   d.points.append(fit->points.first() + fit->startTangent);
   d.points.append(fit->points.last() - fit->endTangent);

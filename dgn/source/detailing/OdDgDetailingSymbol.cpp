@@ -106,6 +106,12 @@ void Symbol::keepOnly(OdDgElement& owner, const std::vector<int>& types, size_t 
 
 void Symbol::updateComponents() {
   const QScopedValueRollback<bool> busy(isBusy_, true);
+  if (cell().isDatabaseResident())
+    cell().database()->transactions().record(
+        cell(), [this, wasDirty = isDirty_, were = areComponentsInitialized_] {
+          isDirty_ = wasDirty;
+          areComponentsInitialized_ = were;
+        });
   areComponentsInitialized_ = true;
   keepOnly(cell(), componentTypes(), textCount());
 }
@@ -175,9 +181,9 @@ Symbol::Frame Symbol::frame() const {
   f.x = directionOr(m.axis(0), whole.axis(0));
   f.y = directionOr(m.axis(1), whole.axis(1));
   f.z = cell().is3dElement() ? directionOr(m.axis(2), whole.axis(2)) : OdGeVector3d::kZAxis;
-  const OdGeMatrix3d upright = rotationFromAxes(f.x, f.z.cross(f.x));
-  f.textAxes = cell().is3dElement() ? whole : upright;
-  if (cell().is3dElement()) f.arcAxes = upright;
+  const bool isMirrored = f.x.cross(f.y).dot(f.z) < 0;
+  f.textAxes = rotationFromAxes(isMirrored ? -f.x : f.x, f.y);  // letters are never mirrored
+  if (cell().is3dElement()) f.arcAxes = rotationFromAxes(f.x, f.z.cross(f.x));
   return f;
 }
 
@@ -232,7 +238,9 @@ void Symbol::shapeLine(const OdGePoint3d& start, const OdGePoint3d& end) const {
 
 void Symbol::rebuild(bool relayoutTexts) {
   const QScopedValueRollback<bool> busy(isBusy_, true);
-  const OdDgQuietChanges quiet(cell().database());
+  OdDgDatabase* const database = cell().database();
+  const bool canBeAborted = database && database->numActiveTransactions();
+  const OdDgQuietChanges quiet(canBeAborted ? nullptr : database);  // no undo knows of those
   updateComponents();
   const Frame where = frame();
   layOut(where, layOutTexts(where, relayoutTexts));
@@ -255,7 +263,7 @@ void Symbol::rebuildGeometry(bool relayoutTexts) const {
 }
 
 void Symbol::rebuildAfterEdit() {
-  updateComponents();  // not quietly: an abort brings back what this erases
+  updateComponents();  // whoever follows an element hears when this erases it
   const bool wasDirty = std::exchange(isDirty_, true);
   rebuildGeometry(wasDirty);
 }

@@ -101,7 +101,6 @@ class OdDgDetailingSymbol {
   void place(const Change& change, double scale);
   OdResult transformSymbol(const OdGeMatrix3d& m);
   void scaleDetailRadius(double factor);
-  void symbolDataLoaded(bool byUndo);
   void writeSymbolXAttributes();
 
   double sizeFactor_ = 1, detailRadius_ = 1;

@@ -26,7 +26,7 @@ class OdDgDetailingSymbolCell : public Cell, public Kind {
   // A copy shows what its original shows, until it is changed.
   void remapXAttributeIds(OdDgIdMapping& mapping) override {
     Cell::remapXAttributeIds(mapping);
-    this->symbolDataLoaded(false);
+    this->reloadSymbolData();
   }
 
   double getAnnotationScale() const override { return Kind::getAnnotationScale(); }
@@ -75,11 +75,7 @@ class OdDgDetailingSymbolCell : public Cell, public Kind {
 
  protected:
   OdDgCellHeader& cell() const override { return const_cast<OdDgDetailingSymbolCell&>(*this); }
-  void fields(OdDgFiler& f) override {
-    if (f.reading()) isReadByUndo_ = f.filerKind() == f.kUndo;
-    Cell::fields(f);
-  }
-  void attachedDataLoaded() override { this->symbolDataLoaded(isReadByUndo_); }
+  void attachedDataLoaded() override { this->reloadSymbolData(); }
   void prepareRecordOwn(OdDgFiler::Kind kind) override {
     this->writeSymbolXAttributes();
     Cell::prepareRecordOwn(kind);
@@ -100,7 +96,6 @@ class OdDgDetailingSymbolCell : public Cell, public Kind {
     const QScopedValueRollback<bool> open(this->hasChildAccess_, true);
     return work();
   }
-  bool isReadByUndo_ = false;
 };
 
 // clang-format off

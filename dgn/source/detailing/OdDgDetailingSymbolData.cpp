@@ -36,12 +36,6 @@ void Symbol::reloadSymbolData() {
   isDirty_ = false;
 }
 
-// Undo doesn't reach what a layout has done.
-void Symbol::symbolDataLoaded(bool byUndo) {
-  reloadSymbolData();
-  isDirty_ = byUndo && areComponentsInitialized_;
-}
-
 void Symbol::writeLinkNodes() {
   const OdDgLinkTree::Folder stored = OdDgLinkTree(cell()).loadTopmost();
   OdDgFolderLinkNode root(stored ? stored->getName() : OdString());

@@ -13,10 +13,15 @@ void OdDgTitleText::initialize(const TextNode& upper, const TextNode& lower) {
   initializeTexts({upper, lower});
 }
 
+// Under a single text the line has no length, unless a file tells one.
 void OdDgTitleText::layOut(const Frame& f, const Texts& texts) {
-  const double length = texts.width + 2 * texts.gap;
-  shapeLine(f.origin, f.origin + f.x * length);
-  texts.placePair(0, f.origin + f.x * (length / 2), f);
+  const OdGeVector3d half = f.x * (texts.width / 2 + texts.gap);
+  const OdGePoint3d middle = f.origin + half;
+  const auto line = component<OdDgLine>(kLine, kOdDgForRead);
+  const bool isBare =
+      texts.nodes.size() == 1 && line->getStartPoint().isEqualTo(line->getEndPoint());
+  shapeLine(isBare ? middle : f.origin, isBare ? middle : middle + half);
+  texts.placePair(0, middle, f);
 }
 
 void OdDgBubbleMarker::changeValue(double& member, double value) {

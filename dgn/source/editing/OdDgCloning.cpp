@@ -326,18 +326,9 @@ std::unique_ptr<OdDgReferenceVisitor> OdDgCloning::createTranslator(OdDgIdMappin
 
 void OdDgCloning::translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping) {
   LinkageMap& linkages = copy.editLinkages();
-  const bool isAbroad = mapping.origDb() != mapping.destDb();
-  if (isAbroad) {
-    auto [i, last] = linkages.equalRange(OdDgDependencyLinkage::kPrimaryId);
-    while (i < last) {
-      if (!isCopiedWithElement(linkages.all()[i].payload())) {
-        linkages.erase(i, i + 1);
-        --last;
-      } else {
-        ++i;
-      }
-    }
-  }
+  const auto [first, last] = linkages.equalRange(OdDgDependencyLinkage::kPrimaryId);
+  for (size_t i = last; i-- > first;)
+    if (!isCopiedWithElement(linkages.all()[i].payload())) linkages.erase(i, i + 1);
   Translator translator(mapping);
   copy.collectLinkageReferences(translator);
 
@@ -360,6 +351,7 @@ void OdDgCloning::translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping) {
   if (hasPattern) scale(OdDgPatternLinkage::kPrimaryId, unitChange(from, to));
   if (!hasStyle) return;
   const double factor = lineStyleChange(*mapping.origDb(), from, *mapping.destDb(), to);
+  const bool isAbroad = mapping.origDb() != mapping.destDb();
   if ((isAbroad || std::fabs(factor - 1) > kGeTol) &&
       !copy.findLinkage<OdDgLineStyleModificationLinkage>()) {
     OdDgLineStyleModificationLinkage changes;

@@ -134,6 +134,7 @@ void OdDgElement::swapIdWith(OdDgElementId otherId) {
   swapGsNodes(*other);
   if (OdByteWriter* operands = recordOperation(*this, kSwapId))
     operands->u64(other->id_.getHandle());
+  database()->transactions().record(*other, [] {});  // it is held, and restored, as this one is
 }
 
 // What has been drawn belongs to the id, within one graphics model.

@@ -72,10 +72,10 @@ void eraseEmpty(OdDgDatabase& database, int lists, int type) {
   });
 }
 
-void eraseTexts(OdDgDatabase& database, bool (*isToGo)(const OdString&)) {
+void eraseTexts(OdDgDatabase& database, bool (*isToGo)(const OdDgText&)) {
   eraseInModelsAndDefinitions(database, kGraphics, [isToGo](const OdDgElement& e) {
     const auto text = OdDgText::cast(&e);
-    return text && isToGo(text->getText());
+    return text && isToGo(*text);
   });
 }
 
@@ -200,11 +200,14 @@ void removeUnresolvedReferences(OdDgDatabase& database) {
 // What one pass erases uses nothing any more in those that follow.
 void OdDgDatabase::runMaintenancePasses(uint32_t flags) {
   if (flags & kEraseEmptyTexts) {
-    eraseTexts(*this, [](const OdString& s) { return s.isEmpty(); });
+    eraseTexts(*this, [](const OdDgText& text) { return text.getText().isEmpty(); });
     eraseEmpty(*this, kGraphics, OdDgType::kTextNode);
   }
   if (flags & kEraseBlankTexts)
-    eraseTexts(*this, [](const OdString& s) { return !s.isEmpty() && s.count(' ') == s.size(); });
+    eraseTexts(*this, [](const OdDgText& text) {
+      const OdString& s = text.getText();
+      return !s.isEmpty() && s.count(' ') == s.size() && !text.showsAnything();
+    });
   if (flags & kEraseEmptyCells) eraseEmpty(*this, kGraphics | kControls, OdDgType::kCell);
   if (flags & kPurgeSharedCellDefinitions)
     purge(*this, nonModelElementsOf<OdDgSharedCellDefinition>(*this));

@@ -78,7 +78,7 @@ void OdDgTableSchemaDescriptionItem::propertyFields(OdDgFiler& f) {
 void OdDgCellParamSchemaDescriptionItem::fields(OdDgFiler& f) {
   size_t count = strings_.size();
   while (count > 1 && strings_[count - 1].isEmpty()) --count;
-  std::array<uint64_t, 7> offsets = {28};
+  std::array<uint64_t, 7> offsets = {kStringsStart};
   for (size_t i = 0; i < strings_.size(); ++i)
     offsets[i + 1] = offsets[i] + (i < count ? odDgSchemaStringSize(strings_[i]) : 0);
 

@@ -73,6 +73,7 @@ class OdDgCellParamSchemaDescriptionItem : public OdDgSchemaDescriptionItem {
   void fields(OdDgFiler& f) override;
 
  private:
+  static constexpr uint64_t kStringsStart = 36;  // 8 bytes of it stand before the item
   uint32_t value_ = 0x01000800;
   std::array<OdString, 6> strings_;
 };

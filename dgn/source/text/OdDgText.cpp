@@ -93,6 +93,12 @@ void OdDgText::setText(const OdString& text) {
   unread_.clear();
 }
 
+bool OdDgText::showsAnything() const {
+  const OdString& text = getText();
+  return !text.trimmed().isEmpty() ||
+         (!text.isEmpty() && (isUnderlined() || isOverlined() || getEnterDataFieldCount()));
+}
+
 // Its own, else that which its font's name tells. Where its own is Unicode, each letter up to 0xFF
 // is a byte.
 OdCodePageId OdDgText::resolveCodePage() const {
@@ -279,6 +285,10 @@ OdGeVector3d OdDgText::toPosition() const {
   }
 
   double level = anchor.level();
+  const auto font = anchor.isBaseline && database()
+                        ? database()->getFontTable()->getFontByNumber(fontEntryId_)
+                        : nullptr;
+  if (font && font->getType() == font->kTrueType) level = -OdFont::kDescent / OdFont::kCapital;
   if (vertical) --level;  // its origin is at the top
   const OdGeMatrix3d axes = getAxes();
   OdGeVector3d x = axes.axis(0), y = axes.axis(1);

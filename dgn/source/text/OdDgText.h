@@ -13,6 +13,8 @@ class OdDgText : public OdDgTextBase {
   const OdString& getText() const;
   OdString getShownText() const override { return getText(); }
   void setText(const OdString& text);
+  // Blanks alone are seen where they are underlined, or are to be filled in.
+  bool showsAnything() const;
   // In a font that isn't at hand, what other fonts have for its letters, and the factor that makes
   // them as long as the file tells.
   OdString getSubstituteText() const { return substituteFor(getText()); }
@@ -48,6 +50,7 @@ class OdDgText : public OdDgTextBase {
   // The point that the justification names.
   OdGePoint3d getPosition() const { return origin_ + toPosition(); }
   void setPosition(const OdGePoint3d& point) { setOrigin(point - toPosition()); }
+  std::optional<OdGePoint3d> referencePoint() const override { return getPosition(); }
 
   // Letters above or below the line are smaller, and begin so many heights above it.
   static constexpr double kScriptSize = 0.3, kSubscriptRise = -0.25, kSuperscriptRise = 0.75;

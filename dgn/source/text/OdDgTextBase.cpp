@@ -198,6 +198,22 @@ void OdDgTextBase::takeSettings(const TextStyleData& s) {
   if (std::fabs(s.slant) > kGeTol) setSlantFlagOverride(true);
 }
 
+OdDgTextStyleTableRecordPtr OdDgTextBase::openTextStyle() const {
+  return database() && getTextStyleFlag()
+             ? database()->getTextStyleTable()->openRecord(getTextStyleId())
+             : nullptr;
+}
+
+bool OdDgTextBase::isUnderlined() const {
+  const auto style = getUnderlineOverride() ? nullptr : openTextStyle();
+  return style ? style->getUnderline() : getUnderlineFlag();
+}
+
+bool OdDgTextBase::isOverlined() const {
+  const auto style = getOverlineOverride() ? nullptr : openTextStyle();
+  return style ? style->getOverline() : getOverlineFlag();
+}
+
 OdGiTextStyle OdDgTextBase::getGiTextStyle() const { return getGiTextStyle(getVerticalFlag()); }
 
 OdGiTextStyle OdDgTextBase::getGiTextStyle(bool vertical) const {

@@ -63,6 +63,10 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
   bool applyTextStyle(OdDgElementId style);
   void applyTextStyle(const OdDgTextStyleTableRecord& style, double lengthOfUor);
 
+  // By the text itself or else by its text style.
+  bool isUnderlined() const;
+  bool isOverlined() const;
+
   // How the letters are drawn: the text style where it says something, else what is set here.
   OdGiTextStyle getGiTextStyle() const;
   OdGiTextStyle getGiTextStyle(bool vertical) const;  // whichever way the text itself runs
@@ -97,6 +101,7 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
   OdGePoint3d origin_;
 
  private:
+  OdSmartPtr<OdDgTextStyleTableRecord> openTextStyle() const;  // null without one
   void setMultiplier(double& member, double value, int property);
 
   TextExtendedPropertiesData properties_;

@@ -19,6 +19,7 @@
 #include "dgn/source/tables/OdDgTagDefinitionXml.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/text/OdDgText.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/support/dgn.h"
@@ -583,6 +584,38 @@ TEST_F(Tags, StayWhenAChangeOfTheirHostIsTakenBackOrItLiesInAnotherModel) {
   }
 }
 
+TEST_F(Tags, StayWhenTheirHostsGetTheirIdsBack) {
+  const OdGePoint3d places[] = {{1, 1, 0}, {2, 2, 0}};
+  std::vector<OdDgElementId> hosts, tags;
+  for (const OdGePoint3d& place : places) {
+    const OdDgTagElementPtr e = tag(1);
+    e->setOrigin(place);
+    tags.push_back(model->addElement(e));
+    hosts.push_back(model->addElement(line({0, 0, 0}, {5, 0, 0})));
+    e->setAssociatedElement(hosts.back(), false);
+  }
+  database->startTransaction();
+  hosts[0].openElement(kOdDgForWrite)->swapIdWith(hosts[1]);
+  database->abortTransaction();
+  for (size_t i = 0; i < 2; ++i)
+    EXPECT_TRUE(tags[i].open<OdDgTagElement>()->getOrigin().isEqualTo(places[i])) << i;
+}
+
+TEST_F(Tags, StayAtTheirTextWhenItIsRecoloured) {
+  const auto text = OdDgText3d::createObject();
+  text->setText("Door");
+  text->setTextWidth(8);
+  text->setJustification(8);  // centre, bottom
+  const OdDgElementId textId = model->addElement(text);
+  const OdDgTagElementPtr e = tag(1);
+  e->setOrigin({4, 0, 0});  // as other programs tie them
+  model->addElement(e);
+  e->setAssociatedElement(textId, false);
+  text->downgradeToRead();
+  textId.open<OdDgText3d>(kOdDgForWrite)->setColorIndex(3);
+  EXPECT_TRUE(e->getOrigin().isEqualTo({4, 0, 0}));
+}
+
 TEST_F(Tags, CopiedWithTheirHostFollowItsCopy) {
   const OdDgTagElementPtr e = tag(1);
   const OdDgElementId hostId = model->addElement(line({0, 0, 0}, {5, 0, 0})),
@@ -595,6 +628,30 @@ TEST_F(Tags, CopiedWithTheirHostFollowItsCopy) {
   ids[3].openElement(kOdDgForWrite)->transformBy(OdGeMatrix3d::translation({10, 0, 0}));
   EXPECT_TRUE(ids[2].open<OdDgTagElement>()->getOrigin().isEqualTo({10, 0, 0}));
   EXPECT_TRUE(e->getOrigin().isEqualTo({0, 0, 0}));
+}
+
+TEST_F(Tags, MoveOnceWithACellThatHoldsThemAndTheirHost) {
+  const OdGeMatrix3d move = OdGeMatrix3d::translation({10, 0, 0});
+  for (const bool isFirst : {false, true}) {
+    const OdDgTagElementPtr e = tag(1);
+    const auto host = line({0, 0, 0}, {5, 0, 0});
+    const auto cell = OdDgCellHeader3d::createObject();
+    const OdDgElementId cellId = model->addElement(cell);
+    for (const OdDgElementPtr& part :
+         isFirst ? std::vector<OdDgElementPtr>{e, host} : std::vector<OdDgElementPtr>{host, e})
+      cell->add(part);
+    e->setAssociatedElement(host->elementId(), false);
+    OdDgIdMapping mapping;
+    database->cloneElementsWithinDatabase({cellId}, model->elementId(), mapping);
+    for (const OdDgElementId id : {cellId, mapping.findCopy(cellId)})
+      for (int i = 0; i < 2; ++i) id.openElement(kOdDgForWrite)->transformBy(move);
+    for (const OdDgElementId id : {e->elementId(), mapping.findCopy(e->elementId())})
+      EXPECT_TRUE(id.open<OdDgTagElement>()->getOrigin().isEqualTo({20, 0, 0})) << isFirst;
+    // When the cell stays, the tag follows its host all the same.
+    cell->downgradeToRead();
+    host->transformBy(move);
+    EXPECT_TRUE(e->getOrigin().isEqualTo({30, 0, 0})) << isFirst;
+  }
 }
 
 TEST_F(Tags, SetsMayHoldXml) {

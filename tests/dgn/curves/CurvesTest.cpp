@@ -5,11 +5,13 @@
 
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgBSplineData.h"
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgPointString.h"
 #include "dgn/source/editing/OdDgIdMapping.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "tests/dgn/curves/Drawn.h"
@@ -399,13 +401,27 @@ TEST_F(Curves, PiecesOfAClosedSplineAreOpenAndKnowTheirPoles) {
   const auto e = OdDgBSplineCurve3d::createObject();
   OdGeNurbCurve3d::FitData fit;
   fit.points = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 0, 0}};
+  fit.startTangent = fit.endTangent = {1, -1, 0};
   ASSERT_EQ(e->setFromNurbCurve(OdGeNurbCurve3d(fit)), eOk);
   ASSERT_TRUE(e->isFitPointCurve());
+  ASSERT_TRUE(e->isClosed());
   std::vector<OdSmartPtr<OdDgCurveElement>> pieces;
   EXPECT_EQ(e->getSplitCurvesAt({}, pieces), eOk);
   ASSERT_EQ(pieces.size(), 1u);
   EXPECT_FALSE(pieces[0]->isClosed());
   EXPECT_FALSE(static_cast<OdDgBSplineCurve&>(*pieces[0]).isFitPointCurve());
+}
+
+TEST_F(Curves, SplinesThroughPointsKeepACornerWhereTheirFreeEndsMeet) {
+  const auto e = OdDgBSplineCurve3d::createObject();
+  OdGeNurbCurve3d::FitData fit;
+  fit.points = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 0, 0}};
+  const OdGeNurbCurve3d drop(fit);
+  ASSERT_EQ(e->setFromNurbCurve(drop), eOk);
+  EXPECT_FALSE(e->isClosed());
+  OdGeNurbCurve3d kept;
+  ASSERT_TRUE(e->getNurbCurve(kept));
+  EXPECT_TRUE(kept.evalPoint(1).isEqualTo(drop.evalPoint(1)));
 }
 
 TEST_F(Curves, NewDefinitionsOfSplinesAreUndone) {
@@ -448,6 +464,27 @@ TEST_F(Curves, ClosedSplinesRunSmoothlyIntoThemselves) {
   EXPECT_EQ(e->setFromGeCurve(circle), eOk);
   const std::vector<Drawn> round = drawn(*e);
   for (const OdGePoint3d& p : round.at(0).points) EXPECT_NEAR(p.distanceTo({1, 2, 3}), 5, 1e-9);
+}
+
+// Such a curve tells its first point three times at the end, and no direction.
+TEST_F(Curves, ClosedSplinesThroughPointsRunSmoothlyIntoThemselves) {
+  constexpr double kRadius = 10;
+  const OdGeCircArc3d circle({}, OdGeVector3d::kZAxis, OdGeVector3d::kXAxis, kRadius);
+  OdGeNurbCurve3d::FitData fit;
+  for (const double degrees : {0, 20, 60, 110, 160, 210, 260, 310, 360})
+    fit.points.append(circle.evalPoint(degrees * kPi / 180));
+  fit.startTangent = fit.endTangent = OdGeVector3d::kYAxis;
+  const auto e = OdDgBSplineCurve3d::createObject();
+  ASSERT_EQ(e->setFromNurbCurve(OdGeNurbCurve3d(fit)), eOk);
+  e->components()->forEachOf<OdDgBSplinePoles>(kOdDgForWrite, [&](OdDgBSplinePoles& stored) {
+    OdGePoint3dArray points = fit.points;
+    for (int i = 0; i < 2; ++i) points.append(fit.points.first());
+    stored.setPoles(points);
+  });
+  OdGePoint3dArray points;
+  e->getStrokePoints(points, 1e-4);
+  ASSERT_GT(points.size(), 50);
+  for (const OdGePoint3d& p : points) EXPECT_NEAR(p.distanceTo({}), kRadius, 0.05);
 }
 
 TEST_F(Curves, DamagedCountsTakeWhatIsThere) {

@@ -64,12 +64,14 @@ struct Maintenance : NewDesign {
 TEST_F(Maintenance, EmptyTextsAndCellsGo) {
   const auto outer = addTo<OdDgCellHeader3d>(), inner = addTo<OdDgCellHeader3d>(outer);
   const auto node = addTo<OdDgTextNode3d>(inner);
-  const std::vector<OdDgElementPtr> all{addText("", node), node,         inner, outer,
-                                        addText("  "),     addText("\t")};
-  EXPECT_EQ(after(~kAllMaintenancePasses | kEraseEmptyCells, all), "------");
-  EXPECT_EQ(after(kEraseBlankTexts, all), "----x-");
-  EXPECT_EQ(after(kEraseEmptyTexts | kEraseEmptyCells, all), "xxx-x-");
-  EXPECT_EQ(after(kEraseEmptyCells, all), "xxxxx-");
+  const OdDgTextPtr lineToSignOn = addText("   ");
+  lineToSignOn->setUnderlineFlag(true);
+  const std::vector<OdDgElementPtr> all{addText("", node), node,          inner,       outer,
+                                        addText("  "),     addText("\t"), lineToSignOn};
+  EXPECT_EQ(after(~kAllMaintenancePasses | kEraseEmptyCells, all), "-------");
+  EXPECT_EQ(after(kEraseBlankTexts, all), "----x--");
+  EXPECT_EQ(after(kEraseEmptyTexts | kEraseEmptyCells, all), "xxx-x--");
+  EXPECT_EQ(after(kEraseEmptyCells, all), "xxxxx--");
 }
 
 TEST_F(Maintenance, DefinitionsKeepWhatTheyUseWhileTheyAreUsed) {

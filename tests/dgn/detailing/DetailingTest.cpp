@@ -1,6 +1,7 @@
 // Symbols that lay themselves out, and section clips.
 #include <stdexcept>
 
+#include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
 #include "dgn/source/detailing/OdDgSectionClip.h"
@@ -126,12 +127,67 @@ TEST_F(Detailing, ARealTitleKeepsAPlainTextWhenItIsChanged) {
     const auto title = real->getElementId(handle).open<OdDgTitleText2d>(kOdDgForWrite);
     title->setColorIndex(4);
     ASSERT_TRUE(title->getUpperTextNode());
+    const auto line = partOf<OdDgLine>(*title, OdDgType::kLine);
+    EXPECT_TRUE(line->getStartPoint().isEqualTo(line->getEndPoint()));
     OdGeExtents3d extents;
     title->getGeomExtents(extents);
     sizes.push_back(extents.max - extents.min);
   }
   EXPECT_GT(sizes[0].y, 15);
   EXPECT_LT((sizes[1] - sizes[0]).length(), 1e-3);
+}
+
+TEST_F(Detailing, ATitleOfOneTextHasNoLineUnderIt) {
+  const auto title = add<OdDgTitleText3d>();
+  title->initialize(node("Plan", true), nullptr);
+  title->transformBy(OdGeMatrix3d::scaling({2, 2, 2}));
+  title->rebuildGeometry();
+  const OdGeExtents3d line = shapesOf(*title).find(OdDgType::kLine)->second;
+  EXPECT_TRUE(line.min.isEqualTo(line.max));
+  EXPECT_NEAR(line.min.x, title->getUpperTextNode()->getOrigin().x, 1e-9);
+}
+
+TEST_F(Detailing, TextsOfMirroredSymbolsCanStillBeRead) {
+  for (const bool is3d : {false, true})
+    for (const OdGeScale3d& mirror : {OdGeScale3d(-2, 2, 2), OdGeScale3d(2, -2, 2)}) {
+      const OdDgElementPtr cell =
+          is3d ? OdDgElementPtr(add<OdDgTitleText3d>()) : OdDgElementPtr(add<OdDgTitleText2d>());
+      auto& title = dynamic_cast<OdDgTitleText&>(*cell);
+      title.initialize(node("Plan", is3d), node("1:50", is3d));
+      cell->transformBy(OdGeMatrix3d::scaling(mirror));
+      const OdGeMatrix3d axes = title.getUpperTextNode()->getAxes();
+      const double up = mirror.sy / 2;  // to where the symbol has its upper text
+      EXPECT_TRUE(axes.axis(0).isEqualTo({up, 0, 0})) << is3d << up;
+      EXPECT_TRUE(axes.axis(1).isEqualTo({0, up, 0})) << is3d << up;
+    }
+}
+
+TEST_F(Detailing, WhatWasLaidOutInATransactionIsTakenBackWithIt) {
+  const auto title = add<OdDgTitleText3d>();
+  title->initialize(node("Plan", true), node("1:50", true));
+  // Other programs lay their symbols out with other fonts.
+  partOf<OdDgLine>(*title, OdDgType::kLine)
+      ->elementId()
+      .open<OdDgLine>(kOdDgForWrite)
+      ->setEndPoint({77, 20, 0});
+  const OdDgDatabasePtr again = throughFile();
+  const OdDgElementId id = again->getElementId(title->elementId().getHandle());
+  const auto read = id.open<OdDgTitleText3d>(kOdDgForWrite);
+  const auto before = shapesOf(*read);
+  OdGeExtents3d shown;
+  again->startTransaction();
+  read->transformBy(OdGeMatrix3d::scaling({2, 2, 2}));
+  read->getGeomExtents(shown);
+  again->abortTransaction();
+  read->getGeomExtents(shown);
+  expectSameShapes(shapesOf(*read), before, 1e-9);
+
+  // What was due before it still is.
+  id.open<OdDgTitleText3d>(kOdDgForWrite)->transformBy(OdGeMatrix3d::scaling({2, 2, 2}));
+  again->startTransaction();
+  read->getGeomExtents(shown);
+  again->abortTransaction();
+  EXPECT_TRUE(read->isDirty());
 }
 
 TEST_F(Detailing, AFlatMarkerLooksLikeOneInSpace) {

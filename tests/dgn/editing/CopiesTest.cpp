@@ -98,6 +98,22 @@ TEST_F(Copies, KeepTheColoursOfTheirPropertiesInAnotherPalette) {
   EXPECT_EQ(indexesOf(*line), std::pair(kRed, kRed));
 }
 
+TEST_F(Copies, LeaveOutDependenciesThatArentToBeCopied) {
+  for (const uint16_t copyOption : {0, 1}) {
+    OdDgDepLinkageElementId link;
+    link.setApplicationKey(copyOption + 1);
+    link.setCopyOption(copyOption);
+    link.appendRoot(line->elementId().getHandle());
+    line->addLinkage(&link);
+  }
+  database->cloneElementsWithinDatabase({line->elementId()}, model->elementId(), *mapping);
+  for (const OdDgElementPtr& copy : {mapping->findCopy(line->elementId()).openElement(),
+                                     (mapping = odNew<OdDgIdMapping>(), copyAbroad())}) {
+    EXPECT_FALSE(findDependencyLinkage(*copy, 1));
+    EXPECT_TRUE(findDependencyLinkage(*copy, 2));
+  }
+}
+
 TEST_F(Copies, BringAlongBothElementsOfACrossing) {
   const uint64_t first = model->addElement(OdDgLine3d::createObject()).getHandle(),
                  second = model->addElement(OdDgLine3d::createObject()).getHandle();

@@ -203,13 +203,13 @@ TEST_F(TableRecords, ACopyOfThePrototypeMakesWayForAnotherSchema) {
 
 TEST_F(TableRecords, SixStringsAreReadToTheirEnd) {
   const Bytes bytes =
-      hex("00080001 1c000000 20000000 22000000 22000000 22000000 22000000"
+      hex("00080001 24000000 28000000 2a000000 2a000000 2a000000 2a000000"
           "61000000 0000");
   OdDgCellParamSchemaDescriptionItem item;
   item.readItem(OdByteReader(bytes));
   EXPECT_EQ(item.getFirstString(), "a");
   const Bytes all =
-      hex("00080001 1c000000 1e000000 20000000 22000000 24000000 26000000"
+      hex("00080001 24000000 26000000 28000000 2a000000 2c000000 2e000000"
           "0000 0000 0000 0000 0000 78007900 0000");
   item.readItem(OdByteReader(all));
   OdByteWriter out;

@@ -415,12 +415,13 @@ TEST_F(Texts, AreDrawnWithTheirLinesAndBoxes) {
 }
 
 TEST_P(Texts, ArePlacedByTheirJustification) {
+  constexpr double kDepth = -0.207 / 0.718;  // of a typeface
   const struct {
     int code;
     double x, y;  // of the point that it names, in widths and heights
-  } cases[] = {{0, 0, 1},       {4, 0, 0.5},   {2, 0, 0},    {6, 0.5, 1}, {7, 0.5, 0.5},
-               {8, 0.5, 0},     {12, 1, 1},    {10, 1, 0.5}, {14, 1, 0},  {16, 0, -0.3},
-               {20, 0.5, -0.3}, {24, 1, -0.3}, {15, 0, 0}};
+  } cases[] = {{0, 0, 1},         {4, 0, 0.5},     {2, 0, 0},    {6, 0.5, 1}, {7, 0.5, 0.5},
+               {8, 0.5, 0},       {12, 1, 1},      {10, 1, 0.5}, {14, 1, 0},  {16, 0, kDepth},
+               {20, 0.5, kDepth}, {24, 1, kDepth}, {15, 0, 0}};
   const OdDgTextPtr e = text("ab", 2, GetParam());
   e->setTextWidth(8);
   e->setAxes(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
@@ -430,6 +431,9 @@ TEST_P(Texts, ArePlacedByTheirJustification) {
     EXPECT_TRUE(e->getOrigin().isEqualTo({1 + 2 * c.y, 1 - 8 * c.x, 0})) << c.code;
     EXPECT_TRUE(e->getPosition().isEqualTo({1, 1, 0}));
   }
+  e->setJustification(16);
+  e->setFontEntryId(1);  // of resource fonts nothing is known
+  EXPECT_TRUE(e->getPosition().isEqualTo(e->getOrigin() + OdGeVector3d(2 * 0.3, 0, 0)));
 
   // A column hangs from its position, whatever the side.
   e->setVerticalFlag(true);
