@@ -287,6 +287,24 @@ TEST_F(ReferenceImport, AModelThatShowsItselfDoesSoThroughAReferenceToo) {
   EXPECT_THAT(seenThrough(0), ElementsAre(102, 304));
 }
 
+// Composites of a plant show all its designs, and are shown by them.
+TEST_F(ReferenceImport, WhatADesignShowsOfItselfArrivesWhereItIsNotAlready) {
+  addLine({}, {2, 0, 0});
+  const auto back = attach("design.dgn", 9);  // the inverse of how the design shows this one
+  back->setScale(0.5);
+  back->setMasterOrigin({-50, 0, 0});
+  attach("design.dgn", 9);
+  finishDesign("composite.dgn");
+  addLine({}, {1, 0, 0});
+  attach("composite.dgn", 9);
+  const auto itself = attach("", 9);
+  itself->setScale(1);
+  itself->setMasterOrigin({});
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  ASSERT_EQ(all<OdDbBlockReference>().size(), 1u);
+  EXPECT_THAT(seenThrough(0), ElementsAre(104, 304));
+}
+
 TEST_F(ReferenceImport, LevelsThatAReferenceHidesAreHiddenInSharedCellsToo) {
   const auto definition = OdDgSharedCellDefinition::createObject();
   definition->setName("Pump");
