@@ -191,6 +191,28 @@ TEST_F(ReferenceImport, TheOutermostReferenceDecidesAboutLevelsWithin) {
   EXPECT_EQ(linesInAllBlocks(), 2 + 2 + 1) << "the cell looks the same in both";
 }
 
+TEST_F(ReferenceImport, TheViewDecidesFirstAboutTheLevelsOfItsReferences) {
+  addWallAndPipe();
+  const auto entryIdOf = [table = design->getLevelTable()](const char* name) {
+    return table->getAt(name).open<OdDgLevelTableRecord>()->getEntryId();
+  };
+  const uint32_t walls = entryIdOf("Walls"), pipes = entryIdOf("Pipes");
+  finishDesign("plan.dgn");
+  const auto byView = attach("plan.dgn", 0);
+  hideLevel(*byView, walls);
+  hideLevel(*attach("plan.dgn", 0), walls);
+  const auto views = design->getActiveViewGroupId().open<OdDgViewGroup>();
+  views->forEachView(kOdDgForWrite, [&](OdDgView& view) {
+    const auto mask = OdDgLevelMask::createObject();
+    mask->setReferenceAttachmentHandle(byView->elementId().getHandle());
+    view.add(mask);
+    mask->setLevelIsVisible(view.getIndex() ? walls : pipes, false);
+  });
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(seenThrough(0), ElementsAre(102));
+  EXPECT_THAT(seenThrough(1), ElementsAre(104));
+}
+
 TEST_F(ReferenceImport, WhatAReferencedDesignHidesStaysBehind) {
   addLine({}, {1, 0, 0});
   finishDesign("plan.dgn");
