@@ -70,17 +70,6 @@ void importReferences(const std::vector<OdDgOrderedReference>& references,
 
 }  // namespace
 
-std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model) {
-  std::vector<OdDgViewPtr> views;
-  const auto take = [&](const OdDgViewGroup& group) {
-    if (views.empty() && group.getModelId() == model.elementId())
-      group.forEachView(kOdDgForRead, [&views](OdDgView& view) { views.push_back(&view); });
-  };
-  if (const auto last = model.database()->getActiveViewGroupId().open<OdDgViewGroup>()) take(*last);
-  model.database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, take);
-  return views;
-}
-
 double pixelSizeOf(const OdDgModel& model) {
   constexpr double kUsualWindow = 1000;  // pixels, for designs that nobody has looked at
   const std::vector<OdDgViewPtr> views = viewsOfModel(model);

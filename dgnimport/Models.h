@@ -21,8 +21,6 @@ bool showsAnything(const OdDgModel& model);  // of its own or of others
 // The design models that have arrived neither as model space nor through a reference.
 void tellModelsLeftOut(OdDgDatabase& design);
 
-// Of the view groups that are the model's, those of the one that was open last, else of the first.
-std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model);
 // Units of the model in a pixel of its first open view, as it was last seen.
 double pixelSizeOf(const OdDgModel& model);
 

@@ -65,7 +65,7 @@ void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of
 
 // Blocks first that others refer to, then the spaces and the anonymous blocks. The drawn blocks of
 // dimensions only come with their dimensions.
-void RDwgImporter::importEntities(const OdDbDatabase& database) {
+void RDwgImporter::importEntities(OdDbDatabase& database) {
   const OdDbSymbolTable* blocks = database.table(OdDbFields::kBlocks);
   if (!blocks) return;
   walkedBlocks_.clear();
@@ -76,6 +76,7 @@ void RDwgImporter::importEntities(const OdDbDatabase& database) {
       if (block.getName().startsWith('*') == anonymous && !isDimensionPicture(block))
         importEntities(block);
     });
+  removeUnseenBlocks(database);
 }
 
 void RDwgImporter::importEntities(const OdDbBlockTableRecord& block,

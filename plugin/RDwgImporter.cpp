@@ -148,7 +148,6 @@ void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix)
   importBlocks(database);
   moveDrawingViews(database);
   importEntities(database);
-  removeUnseenBlocks(database);
   importViews(database);
   importVPorts(database);
   lockLayers();

@@ -158,7 +158,7 @@ class RDwgImporter : public RFileImporter {
   void importDimStyles(const OdDbDatabase& database);
   void importLayers(const OdDbDatabase& database);
   void importBlocks(const OdDbDatabase& database);
-  void importEntities(const OdDbDatabase& database);
+  void importEntities(OdDbDatabase& database);
   void removeUnseenBlocks(OdDbDatabase& database);
   void importViews(const OdDbDatabase& database);
   void importVPorts(const OdDbDatabase& database);

@@ -1,11 +1,12 @@
 // Of what a design or a DWF file shows of others, views hold copies where it is cut or tilted
-// (RDwgBlockViews). The blocks behind them are often whole buildings.
+// (RDwgBlockViews). The blocks behind them are often whole buildings, with views of their own.
 #include "host/document/RBlock.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RDimensionEntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "plugin/RDwgImporter.h"
+#include "plugin/entities/RDwgBlockViews.h"
 
 namespace {
 
@@ -24,13 +25,13 @@ RObject::Id blockShownBy(const REntity& entity, const RDocument& document) {
 
 // Deletes those to which nothing leads.
 void RDwgImporter::removeUnseenBlocks(OdDbDatabase& database) {
-  if (borrowedBlocks_.empty()) return;
   const RDocument& document = getDocument();
-  QSet<RObject::Id> unseen;
+  QSet<RObject::Id> unseen = blockViews_->all();
   for (const OdDbHandle handle : borrowedBlocks_)
     if (const auto* block = database.getOdDbObjectId(handle).get<OdDbBlockTableRecord>())
       unseen.insert(document.getBlockId(blockName(*block)));
   unseen.remove(document.getBlockId(document.getVariable("$DIMBLK").toString()));
+  if (unseen.isEmpty()) return;
 
   std::vector<RObject::Id> seen;
   for (const RObject::Id block : document.queryAllBlocks())

@@ -181,12 +181,21 @@ ReferenceDisplayContext displayContextOf(const Attachment& attachment) {
 
 bool isOnTheWay(const Attachment& attachment, const OdDgModel& model) {
   const OdString key = keyOf(model);
-  if (!OdDgnReferenceChain::contains(key)) return false;
   const auto liesInModel = [&key](const Attachment& e) {
     const OdDgModelPtr owner = odDgModelOf(e);
     return owner && keyOf(*owner) == key;
   };
-  return !liesInModel(attachment) || liesInModel(*OdDgnReferenceChain::attachments().back());
+  std::vector<const Attachment*> way = OdDgnReferenceChain::attachments();
+  if (OdDgnReferenceChain::contains(key) && (!liesInModel(attachment) || liesInModel(*way.back())))
+    return true;
+
+  constexpr double kRounding = 1e-6;  // of far coordinates
+  way.push_back(&attachment);
+  OdGeMatrix3d place;  // of the model, seen from further and further out
+  return std::any_of(way.rbegin(), way.rend(), [&](const Attachment* e) {
+    place = e->getPlacement() * place;
+    return liesInModel(*e) && place.isIdentity(kRounding);
+  });
 }
 
 OdDgPalette buildReferenceColorTable(const Attachment& attachment, const OdDgDatabase& shown) {
@@ -246,11 +255,11 @@ std::optional<size_t> ShownReference::lookNumber() const {
     if (!inner) continue;
     const ReferenceDisplayContext display = displayContextOf(*inner);
     look += '\n';
-    if (!display.isWithinNestDepth()) continue;
-    look += display.isDisplayed() ? '+' : '-';
+    if (!display.isWithinNestDepth() || !display.isDisplayed()) continue;
     const OdDgModelPtr model = findReferencedDrawing(*inner).isEmpty() ? display.model() : nullptr;
-    if (!model || isOnTheWay(*inner, *model)) continue;
-    const std::optional<size_t> number = ShownReference(*inner, *model).lookNumber();
+    if (model && isOnTheWay(*inner, *model)) continue;
+    look += '+';
+    const auto number = model ? ShownReference(*inner, *model).lookNumber() : std::nullopt;
     if (number) look += OdString::number(*number);
   }
   return known.looksByPath[path] = known.looks.try_emplace(look, known.looks.size()).first->second;

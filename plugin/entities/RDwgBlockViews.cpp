@@ -207,6 +207,7 @@ RObject::Id RDwgBlockViews::makeView(const OdDbBlockTableRecord& block, const Lo
   while (document.getBlockId(name) != RObject::INVALID_ID);
   const auto view = QSharedPointer<RBlock>::create(&document, name, RVector(0, 0));
   importer_.importObjectP(view);
+  all_.insert(view->getId());
 
   const auto back = qScopeGuard([this, outer = importer_.getCurrentBlockId()] {
     importer_.setCurrentBlockId(outer);

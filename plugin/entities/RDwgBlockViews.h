@@ -19,6 +19,7 @@ class RDwgBlockViews {
   // References to views, one for each place where the block is shown. None where the host's own
   // reference shows the same, and where no view can be made, which is told.
   std::vector<RBlockReferenceData> viewsFor(const OdDbBlockReference& reference);
+  const QSet<RObject::Id>& all() const { return all_; }  // that have been made
 
  private:
   // What can be seen of a block.
@@ -45,6 +46,7 @@ class RDwgBlockViews {
   void addWhole(const OdDbEntity& entity, const OdGeMatrix3d& turn);
 
   RDwgImporter& importer_;
+  QSet<RObject::Id> all_;
   std::unordered_map<const OdDbBlockTableRecord*, Contents> contents_;
   // Whole blocks that are seen from the same side share their view.
   std::map<std::pair<const OdDbBlockTableRecord*, std::array<double, 9>>, RObject::Id> wholeViews_;

@@ -191,6 +191,28 @@ TEST_F(ReferenceImport, TheOutermostReferenceDecidesAboutLevelsWithin) {
   EXPECT_EQ(linesInAllBlocks(), 2 + 2 + 1) << "the cell looks the same in both";
 }
 
+TEST_F(ReferenceImport, TheViewDecidesFirstAboutTheLevelsOfItsReferences) {
+  addWallAndPipe();
+  const auto entryIdOf = [table = design->getLevelTable()](const char* name) {
+    return table->getAt(name).open<OdDgLevelTableRecord>()->getEntryId();
+  };
+  const uint32_t walls = entryIdOf("Walls"), pipes = entryIdOf("Pipes");
+  finishDesign("plan.dgn");
+  const auto byView = attach("plan.dgn", 0);
+  hideLevel(*byView, walls);
+  hideLevel(*attach("plan.dgn", 0), walls);
+  const auto views = design->getActiveViewGroupId().open<OdDgViewGroup>();
+  views->forEachView(kOdDgForWrite, [&](OdDgView& view) {
+    const auto mask = OdDgLevelMask::createObject();
+    mask->setReferenceAttachmentHandle(byView->elementId().getHandle());
+    view.add(mask);
+    mask->setLevelIsVisible(view.getIndex() ? walls : pipes, false);
+  });
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(seenThrough(0), ElementsAre(102));
+  EXPECT_THAT(seenThrough(1), ElementsAre(104));
+}
+
 TEST_F(ReferenceImport, WhatAReferencedDesignHidesStaysBehind) {
   addLine({}, {1, 0, 0});
   finishDesign("plan.dgn");
@@ -285,6 +307,24 @@ TEST_F(ReferenceImport, AModelThatShowsItselfDoesSoThroughAReferenceToo) {
   attach("plan.dgn", 9);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(seenThrough(0), ElementsAre(102, 304));
+}
+
+// Composites of a plant show all its designs, and are shown by them.
+TEST_F(ReferenceImport, WhatADesignShowsOfItselfArrivesWhereItIsNotAlready) {
+  addLine({}, {2, 0, 0});
+  const auto back = attach("design.dgn", 9);  // the inverse of how the design shows this one
+  back->setScale(0.5);
+  back->setMasterOrigin({-50, 0, 0});
+  attach("design.dgn", 9);
+  finishDesign("composite.dgn");
+  addLine({}, {1, 0, 0});
+  attach("composite.dgn", 9);
+  const auto itself = attach("", 9);
+  itself->setScale(1);
+  itself->setMasterOrigin({});
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  ASSERT_EQ(all<OdDbBlockReference>().size(), 1u);
+  EXPECT_THAT(seenThrough(0), ElementsAre(104, 304));
 }
 
 TEST_F(ReferenceImport, LevelsThatAReferenceHidesAreHiddenInSharedCellsToo) {

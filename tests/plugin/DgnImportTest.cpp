@@ -225,21 +225,29 @@ TEST(DgnImport, AModelStaysWhereAReferenceShowsItWhole) {
     const auto pump = OdDgSharedCellDefinition::createObject();
     pump->setName("Pump");
     design->addNonModelElement(pump);
-    const auto plan = OdDgModel::createObject();
-    plan->setName("Plan");
-    design->getModelTable()->add(plan, true);
-    const auto line = OdDgLine2d::createObject();
-    line->setEndPoint({9, 9, 0});
-    plan->addElement(line);
-    for (const bool isCut : {true, !isShownWhole}) {
+    const auto addModel = [&](const char* name) {
+      const auto added = OdDgModel::createObject();
+      added->setName(name);
+      design->getModelTable()->add(added, true);
+      const auto line = OdDgLine2d::createObject();
+      line->setEndPoint({9, 9, 0});
+      added->addElement(line);
+      return added;
+    };
+    const auto attach = [](const char* shown, OdDgModel& to, double end) {
       const auto attachment = OdDgReferenceAttachmentHeader::createObject();
-      attachment->setModelName("Plan");
+      attachment->setModelName(shown);
       attachment->setDisplayFlag(true);
-      attachment->setClipPointsCount(isCut ? 4 : 0);
-      const OdGePoint2d corners[] = {{0, 0}, {5, 0}, {5, 5}, {0, 5}};
-      for (int i = 0; isCut && i < 4; ++i) attachment->setClipPoint(i, corners[i]);
-      design->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(attachment);
-    }
+      attachment->setNestDepth(1);
+      const OdGePoint2d corners[] = {{-1, -1}, {end, -1}, {end, end}, {-1, end}};
+      attachment->setClipPointsCount(4);
+      for (int i = 0; i < 4; ++i) attachment->setClipPoint(i, corners[i]);
+      to.addElement(attachment);
+    };
+    addModel("Pipes");
+    attach("Pipes", *addModel("Plan"), 7);
+    const auto sheet = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+    for (const double end : {5, isShownWhole ? 99 : 4}) attach("Plan", *sheet, end);
     design->writeFile(path);
 
     const Imported imported(path);
@@ -249,6 +257,8 @@ TEST(DgnImport, AModelStaysWhereAReferenceShowsItWhole) {
     };
     EXPECT_EQ(isThere("Plan"), isShownWhole);
     EXPECT_TRUE(isThere("Plan_view_1"));
+    EXPECT_EQ(isThere("Pipes_view_1"), isShownWhole) << "made for the whole plan";
+    EXPECT_TRUE(isThere("Pipes_view_2"));
     EXPECT_TRUE(isThere("Pump")) << "a definition of the design's own";
     for (const RLineEntity* e : imported.all<RLineEntity>("Plan"))
       EXPECT_EQ(e->isUndone(), !isShownWhole);

@@ -5,7 +5,7 @@
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
-#include "dgn/source/tables/OdDgView.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 
 namespace {
 
@@ -109,6 +109,15 @@ OdDgLevelTablePtr ReferenceDisplayContext::findLevelOverrides() const {
 }
 
 OdDgElementPtr ReferenceDisplayContext::findLevelMask() const {
+  // Views may keep masks for the references of their model, and these come first.
+  const OdDgModelPtr owner = outer_.empty() ? odDgModelOf(attachment_) : nullptr;
+  if (owner)
+    for (const OdDgViewPtr& view : viewsOfModel(*owner))
+      if (view->getIndex() == viewIndex_)
+        for (OdDgElementId id : view->components()->ids())
+          if (const auto mask = id.open<OdDgLevelMask>();
+              mask && mask->getReferenceAttachmentId() == attachment_.elementId())
+            return mask;
   for (OdDgElementId id : settings().components()->ids())
     if (const auto mask = id.open<OdDgLevelMask>(); mask && mask->getViewIndex() == viewIndex_)
       return mask;

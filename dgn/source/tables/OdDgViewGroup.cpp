@@ -130,3 +130,14 @@ OdDgElementId OdDgViewGroupTable::getViewGroupOfModel(uint32_t modelNumber) cons
   });
   return found;
 }
+
+std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model) {
+  std::vector<OdDgViewPtr> views;
+  const auto take = [&](const OdDgViewGroup& group) {
+    if (views.empty() && group.getModelId() == model.elementId())
+      group.forEachView(kOdDgForRead, [&views](OdDgView& view) { views.push_back(&view); });
+  };
+  if (const auto last = model.database()->getActiveViewGroupId().open<OdDgViewGroup>()) take(*last);
+  model.database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, take);
+  return views;
+}

@@ -61,3 +61,6 @@ class OdDgViewGroupTable : public OdDgNonDBROCollection<OdDgViewGroup> {
   OdDgViewGroupPtr createViewGroupForModel(const OdDgModel& model);
   OdDgElementId getViewGroupOfModel(uint32_t modelNumber) const;  // the first one
 };
+
+// Of the view groups that are the model's, those of the one that was open last, else of the first.
+std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model);
