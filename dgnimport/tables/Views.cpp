@@ -3,6 +3,7 @@
 #include "dgnimport/FreeName.h"
 #include "dgnimport/Models.h"
 #include "dgnimport/Tables.h"
+#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 
 namespace TD_DGN_IMPORT {
@@ -106,13 +107,15 @@ void DgnImporter::importNamedViews(const DgnTables& t) {
   OdDbSymbolTable& views = *t.drawing().table(OdDbFields::kViews);
   OdDgNamedViewTable(t.design).forEach(kOdDgForRead, [&](const OdDgView& view) {
     const OdString own = view.getName(), name = odDbValidName(own);
-    if (name.isEmpty() || views.has(own)) return;
+    const auto* layout = t.importer.lookupObjectId(view.getModelId()).get<OdDbLayout>();
+    // Of a model that the drawing doesn't hold there is nothing to look at.
+    if (name.isEmpty() || views.has(own) || !layout) return;
     t.importer.guard(odFormat("View \"%ls\"", qUtf16Printable(own)), [&] {
       const auto record = odNew<OdDbViewTableRecord>();
       const auto model = view.getModelId().open<OdDgModel>();
       applyView(view, model.get(), *record);
-      record->layout = t.importer.lookupObjectId(view.getModelId());
-      record->isPaperspaceView = !record->layout.isNull();
+      record->isPaperspaceView = layout->getBlockTableRecordId() != t.drawing().getModelSpaceId();
+      if (record->isPaperspaceView) record->layout = layout->objectId();
       // Another view may have the same name but for what drawings don't allow in it.
       record->setName(freeName(views, name));
       views.add(record, t.freeHandle(view));

@@ -99,6 +99,27 @@ TEST_F(DgnImport, AViewFromTheFrontOpensAtWhatItShows) {
   EXPECT_NEAR(view->target.y, 505, 6);
 }
 
+TEST_F(DgnImport, NamedViewsShowWhatTheDrawingHolds) {
+  addLine({}, {1, 0, 0});
+  const auto detail = OdDgModel::createObject();
+  detail->setName("Detail");
+  design->getModelTable()->add(detail, true);
+  addLine({}, {1, 0, 0}, detail);
+  for (const OdDgModelPtr& seen : {model, detail}) {
+    const auto view = OdDgView::createObject();
+    view->setStringLinkage(1, seen == model ? "Plan" : "Detail");
+    view->setIsNamedFlag(true);
+    view->setModelNumber(seen->getEntryId());
+    OdDgNamedViewTable(*design).add(view);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbSymbolTable& views = *drawing->table(OdDbFields::kViews);
+  EXPECT_FALSE(views.has("Detail"));
+  const auto* plan = views.getAt("Plan").get<OdDbViewTableRecord>();
+  ASSERT_TRUE(plan);
+  EXPECT_FALSE(plan->isPaperspaceView);
+}
+
 TEST_F(DgnImport, FailuresLeaveNothingBehind) {
   EXPECT_EQ(import(folder.filePath("missing.dgn")), OdImporter::kUnknownError);
   EXPECT_TRUE(drawing.isNull());
