@@ -84,19 +84,28 @@ TEST_F(DgnImport, OpensARealSheet) {
 }
 
 // Whoever shows it from above instead turns to the target, and the middle of the view's depth may
-// be far from everything.
+// be far from everything. That depth ends only where the view clips.
 TEST_F(DgnImport, AViewFromTheFrontOpensAtWhatItShows) {
   addLine({1020, 500, 20}, {1030, 510, 30});  // beside its middle
-  design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
-      kOdDgForWrite, [](OdDgView& view) {
-        view.setRotation(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));
-        view.setExtents({{900, -100, -5000}, {1100, 100, 5000}});
-      });
-  ASSERT_EQ(import(), OdImporter::kSuccess);
-  const auto* view =
-      drawing->table(OdDbFields::kViewports)->getAt("*Active").get<OdDbViewportTableRecord>();
-  EXPECT_TRUE(view->viewDirection.isEqualTo({0, -1, 0}, 1e-9));
-  EXPECT_NEAR(view->target.y, 505, 6);
+  const struct {
+    double depth;
+    bool clipsBack;
+    double y;
+  } cases[] = {{5000, false, 505}, {100, false, 505}, {100, true, 100}};
+  for (const auto& c : cases) {
+    design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
+        kOdDgForWrite, [&c](OdDgView& view) {
+          view.setRotation(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));
+          view.setExtents({{900, -100, -c.depth}, {1100, 100, c.depth}});
+          view.setUseBackClippingFlag(c.clipsBack);
+        });
+    importer->properties()->putAt("Database", nullptr);
+    ASSERT_EQ(import(), OdImporter::kSuccess);
+    const auto* view =
+        drawing->table(OdDbFields::kViewports)->getAt("*Active").get<OdDbViewportTableRecord>();
+    EXPECT_TRUE(view->viewDirection.isEqualTo({0, -1, 0}, 1e-9));
+    EXPECT_NEAR(view->target.y, c.y, 6);
+  }
 }
 
 TEST_F(DgnImport, NamedViewsShowWhatTheDrawingHolds) {
