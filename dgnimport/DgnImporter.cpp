@@ -174,6 +174,8 @@ void DgnImporter::convert(OdDgDatabase& design) {
   // Some programs draw all dimensions with the settings of the drawing.
   if (isEmpty)
     static_cast<OdDbDimVars&>(drawing_->rawHeader()) = OdDbDimensionUse(*drawing_).usualVars(true);
+  // It was chosen before; what it looks at has arrived only now.
+  guard("The last view", [&tables] { importActiveView(tables); });
   importNamedViews(tables);
   if (!options().breakDimensionAssociation) context.restoreDimensionAssociations();
   if (!context.nestedImport) tellModelsLeftOut(design);

@@ -145,10 +145,13 @@ void importNamedGroupElements(const OdDgModel& model, const OdString& name,
 }
 
 void importModelToModelSpace(const OdDgModel& model) {
-  OdDbDatabase& drawing = OdDgnImportContext::current().importer->drawing();
+  DgnImporter& importer = *OdDgnImportContext::current().importer;
+  OdDbDatabase& drawing = importer.drawing();
+  auto& block = *drawing.getModelSpaceId().get<OdDbBlockTableRecord>();
+  importer.setImportedObjects(model.elementId(), {{block.getLayoutId()}, {}});
   if (const OdDgViewPtr view = chosenView(model))
     drawing.set(&OdDbHeader::LWDISPLAY, view->getShowLineWeightsFlag());
-  importWholeModel(model, *drawing.getModelSpaceId().get<OdDbBlockTableRecord>());
+  importWholeModel(model, block);
 }
 
 void importSheetModelAsLayout(const OdDgSheetModel& model) {

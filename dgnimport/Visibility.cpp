@@ -80,15 +80,12 @@ bool isLevelShown(OdDgDatabase* design, uint32_t entryId) {
          OdDgnImportContext::current().look.isLevelVisible(entryId);
 }
 
-bool isElementVisible(const OdDgGraphicsElement& element) {
-  return !isInvisible(element) &&
-         isLevelShown(element.database(),
-                      decidingLevel(element).value_or(element.getLevelEntryId())) &&
-         !isHiddenByView(element);
-}
-
 static bool isSeenItself(const OdDgGraphicsElement& element) {
   return !isInvisible(element) && !isHiddenByView(element);
+}
+
+bool isElementVisible(const OdDgGraphicsElement& element) {
+  return isSeenItself(element) && isLevelShown(element.database(), element.getLevelEntryId());
 }
 
 static bool isItsLevelSeen(const OdDgGraphicsElement& element) {

@@ -65,7 +65,7 @@ void addLeader(const OdDgDimension& note, const OdGeVector3d& direction, double 
   OdDbMLeader::Leader leader;
   OdDbMLeader::Line line;
   leader.index = line.index = int(multileader.leaders.size());
-  const int last = note.getPointsCount() - 1;
+  const int last = note.getPointsCount() - (hasTextAlongLeader(note) ? 2 : 1);
   for (int i = 0; i < last; ++i) line.points.append(note.getPosition(i));
   leader.lines.push_back(line);
   leader.landing = note.getPosition(last);

@@ -3,6 +3,7 @@
 #include "dgnimport/FreeName.h"
 #include "dgnimport/Models.h"
 #include "dgnimport/Tables.h"
+#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 
 namespace TD_DGN_IMPORT {
@@ -28,8 +29,22 @@ static double middleInBox(const OdGePoint3d& from, const OdGeVector3d& along,
   return first <= last ? (first + last) / 2 : nearest;
 }
 
+// Where the model holds something. One that shows nothing but references has no range of its own:
+// it holds what has arrived of it.
+static OdGeExtents3d boxOf(const OdDgModel& model, const DgnImporter& importer) {
+  OdGeExtents3d box = model.getStoredRange();
+  if (box.isValidExtents() && !box.min.isEqualTo(box.max)) return box;
+  box = {};
+  const auto* layout = importer.lookupObjectId(model.elementId()).get<OdDbLayout>();
+  const auto* block =
+      layout ? layout->getBlockTableRecordId().get<OdDbBlockTableRecord>() : nullptr;
+  if (!block || block->getGeomExtents(box) != eOk) return {};
+  const OdGeVector3d origin = model.getGlobalOrigin().asVector();
+  return {box.min + origin, box.max + origin};
+}
+
 // The model's global origin becomes the origin of the drawing. It may be null.
-static void applyView(const OdDgView& view, const OdDgModel* model,
+static void applyView(const DgnTables& t, const OdDgView& view, const OdDgModel* model,
                       OdDbAbstractViewTableRecord& record) {
   const OdGePoint3d globalOrigin = model ? model->getGlobalOrigin() : OdGePoint3d();
   const OdGeMatrix3d toWorld = view.getRotation().transpose();
@@ -66,8 +81,10 @@ static void applyView(const OdDgView& view, const OdDgModel* model,
     const OdGeExtents3d box = view.getExtents();
     // Programs that show all from above turn to the target, which had better be something seen.
     OdGePoint3d seen = box.center();
-    if (model) seen.z += middleInBox(toWorld * seen, record.viewDirection, model->getStoredRange());
-    seen.z = std::clamp(seen.z, std::min(box.min.z, box.max.z), std::max(box.min.z, box.max.z));
+    if (model)
+      seen.z += middleInBox(toWorld * seen, record.viewDirection, boxOf(*model, t.importer));
+    if (view.getUseFrontClippingFlag()) seen.z = std::min(seen.z, box.max.z);
+    if (view.getUseBackClippingFlag()) seen.z = std::max(seen.z, box.min.z);
     const OdGePoint3d middle = seen - view.getRotation() * globalOrigin.asVector();
     record.target = OdGePoint3d() + record.viewDirection * middle.z;
     record.centerPoint = middle.convert2d();
@@ -99,20 +116,22 @@ void DgnImporter::importActiveView(const DgnTables& t) {
   // From here on this view decides what is seen.
   if (!isChosen) index = int8_t(view.getIndex());
   const OdDbObjectId active = t.drawing().recordNamed(OdDbFields::kViewports, "*Active");
-  applyView(view, t.model.get(), *active.get<OdDbViewportTableRecord>());
+  applyView(t, view, t.model.get(), *active.get<OdDbViewportTableRecord>());
 }
 
 void DgnImporter::importNamedViews(const DgnTables& t) {
   OdDbSymbolTable& views = *t.drawing().table(OdDbFields::kViews);
   OdDgNamedViewTable(t.design).forEach(kOdDgForRead, [&](const OdDgView& view) {
     const OdString own = view.getName(), name = odDbValidName(own);
-    if (name.isEmpty() || views.has(own)) return;
+    const auto* layout = t.importer.lookupObjectId(view.getModelId()).get<OdDbLayout>();
+    // Of a model that the drawing doesn't hold there is nothing to look at.
+    if (name.isEmpty() || views.has(own) || !layout) return;
     t.importer.guard(odFormat("View \"%ls\"", qUtf16Printable(own)), [&] {
       const auto record = odNew<OdDbViewTableRecord>();
       const auto model = view.getModelId().open<OdDgModel>();
-      applyView(view, model.get(), *record);
-      record->layout = t.importer.lookupObjectId(view.getModelId());
-      record->isPaperspaceView = !record->layout.isNull();
+      applyView(t, view, model.get(), *record);
+      record->isPaperspaceView = layout->getBlockTableRecordId() != t.drawing().getModelSpaceId();
+      if (record->isPaperspaceView) record->layout = layout->objectId();
       // Another view may have the same name but for what drawings don't allow in it.
       record->setName(freeName(views, name));
       views.add(record, t.freeHandle(view));

@@ -200,21 +200,21 @@ TEST_F(CellImport, SharedCellsThatHoldOneAnotherEnd) {
   EXPECT_EQ(seenEnds().size(), 2u);
 }
 
-TEST_F(CellImport, ASolidIsLeftOutAsAWholeWithItsFirstPart) {
+TEST_F(CellImport, ASolidIsLeftOutWithItsOwnLevel) {
   const auto frozen = addLevel("Frozen");
   frozen->setIsFrozenFlag(true);
-  for (const char* name : {"Smart Solid", "Group"}) {
+  for (const bool isOwnFrozen : {false, true}) {
     const auto cell = OdDgCellHeader3d::createObject();
-    cell->setName(name);
-    const auto first = line({}, {1, 0, 0});
-    first->setLevelEntryId(frozen->getEntryId());
-    cell->add(first);
-    cell->add(line({}, {2, 0, 0}));
+    cell->setName("Smart Solid");
+    const auto part = line({}, {isOwnFrozen ? 2.0 : 1.0, 0, 0});
+    cell->add(part);
     model->addElement(cell);
+    cell->setLevelEntryId(isOwnFrozen ? frozen->getEntryId() : kDgDefaultLevel);
+    part->setLevelEntryId(isOwnFrozen ? kDgDefaultLevel : frozen->getEntryId());
   }
   importer->properties()->put("DontImportInvisibleElements", true);
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  EXPECT_THAT(seenEnds(), testing::ElementsAre(Near(OdGePoint3d{2, 0, 0})));
+  EXPECT_THAT(seenEnds(), testing::ElementsAre(Near(OdGePoint3d{1, 0, 0})));
 }
 
 TEST_F(CellImport, TagsBelongToTheirCell) {

@@ -84,19 +84,49 @@ TEST_F(DgnImport, OpensARealSheet) {
 }
 
 // Whoever shows it from above instead turns to the target, and the middle of the view's depth may
-// be far from everything.
+// be far from everything. That depth ends only where the view clips.
 TEST_F(DgnImport, AViewFromTheFrontOpensAtWhatItShows) {
   addLine({1020, 500, 20}, {1030, 510, 30});  // beside its middle
-  design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
-      kOdDgForWrite, [](OdDgView& view) {
-        view.setRotation(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));
-        view.setExtents({{900, -100, -5000}, {1100, 100, 5000}});
-      });
+  const struct {
+    double depth;
+    bool clipsBack;
+    double y;
+  } cases[] = {{5000, false, 505}, {100, false, 505}, {100, true, 100}};
+  for (const auto& c : cases) {
+    design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
+        kOdDgForWrite, [&c](OdDgView& view) {
+          view.setRotation(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));
+          view.setExtents({{900, -100, -c.depth}, {1100, 100, c.depth}});
+          view.setUseBackClippingFlag(c.clipsBack);
+        });
+    importer->properties()->putAt("Database", nullptr);
+    ASSERT_EQ(import(), OdImporter::kSuccess);
+    const auto* view =
+        drawing->table(OdDbFields::kViewports)->getAt("*Active").get<OdDbViewportTableRecord>();
+    EXPECT_TRUE(view->viewDirection.isEqualTo({0, -1, 0}, 1e-9));
+    EXPECT_NEAR(view->target.y, c.y, 6);
+  }
+}
+
+TEST_F(DgnImport, NamedViewsShowWhatTheDrawingHolds) {
+  addLine({}, {1, 0, 0});
+  const auto detail = OdDgModel::createObject();
+  detail->setName("Detail");
+  design->getModelTable()->add(detail, true);
+  addLine({}, {1, 0, 0}, detail);
+  for (const OdDgModelPtr& seen : {model, detail}) {
+    const auto view = OdDgView::createObject();
+    view->setStringLinkage(1, seen == model ? "Plan" : "Detail");
+    view->setIsNamedFlag(true);
+    view->setModelNumber(seen->getEntryId());
+    OdDgNamedViewTable(*design).add(view);
+  }
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  const auto* view =
-      drawing->table(OdDbFields::kViewports)->getAt("*Active").get<OdDbViewportTableRecord>();
-  EXPECT_TRUE(view->viewDirection.isEqualTo({0, -1, 0}, 1e-9));
-  EXPECT_NEAR(view->target.y, 505, 6);
+  const OdDbSymbolTable& views = *drawing->table(OdDbFields::kViews);
+  EXPECT_FALSE(views.has("Detail"));
+  const auto* plan = views.getAt("Plan").get<OdDbViewTableRecord>();
+  ASSERT_TRUE(plan);
+  EXPECT_FALSE(plan->isPaperspaceView);
 }
 
 TEST_F(DgnImport, FailuresLeaveNothingBehind) {

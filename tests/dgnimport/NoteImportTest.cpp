@@ -95,6 +95,28 @@ TEST_F(NoteImport, ANoteWithItsOwnTextKeepsLineArrowAndPlace) {
             "CustomMLeaderStyle1");
 }
 
+// It leads out from the circle and back.
+TEST_F(NoteImport, TheNoteOfARadiusHasItsTextAlongTheLeader) {
+  const OdDgDimensionPtr radius = note({{0, 0, 0}, {8, -6, 0}, {0, 0, 0}}, "R 5");
+  radius->setFlag(kDimTextHorizontal, false);
+  radius->setFlag(kDimTextInLine, false);
+  radius->setInfoValue(kDimNoteElbowLength, 2);
+  radius->setNoteSetting2(0);
+  model->addElement(radius);
+  EXPECT_EQ(import(), 0);
+  ASSERT_THAT(kinds(), testing::ElementsAre("MLeader"));
+  const OdDbMLeader& arrived = *all<OdDbMLeader>()[0];
+  const OdDbMLeader::Leader& leader = arrived.leaders.at(0);
+  EXPECT_EQ(leader.lines.at(0).points.size(), 1);
+  expectNear(leader.landing, {8, -6, 0});
+  EXPECT_NEAR(leader.doglegLength, 0, 1e-9);
+  const OdGeVector3d along(0.8, -0.6, 0), up(0.6, 0.8, 0);
+  expectNear(OdGePoint3d() + arrived.mText()->direction(), OdGePoint3d() + along, 1e-6);
+  const OdGeVector3d corner = arrived.mText()->location().asVector();
+  EXPECT_NEAR(corner.dot(along), 0, 0.5);
+  EXPECT_GT(corner.dot(up), arrived.mText()->textHeight());
+}
+
 TEST_F(NoteImport, LeadersArriveBesideALineOnlyWhereThereAreSeveral) {
   enum { kMiddleOfTopLine = 1, kMiddleOfText = 2 };
   for (const std::vector<OdString>& lines :

@@ -100,6 +100,24 @@ TEST_F(ReferenceImport, WhatLiesWithinTooManyReferencesIsTold) {
   EXPECT_THAT(drawing->messages, ElementsAre("reference within 16 others NOT imported"));
 }
 
+// Such a design has stored no range of its own.
+TEST_F(ReferenceImport, AViewFromTheFrontOpensAtWhatReferencesShow) {
+  attach("later.dgn", 1);
+  model->setGlobalOrigin({0, 30, 0});
+  design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
+      kOdDgForWrite, [](OdDgView& view) {
+        view.setRotation(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));
+        view.setExtents({{0, -100, -100}, {200, 100, 100}});
+      });
+  finishDesign("front.dgn");
+  addLine({0, 500, 0}, {10, 510, 0});
+  finishDesign("later.dgn");
+  ASSERT_EQ(import(folder.filePath("front.dgn")), OdImporter::kSuccess);
+  const auto* view =
+      drawing->table(OdDbFields::kViewports)->getAt("*Active").get<OdDbViewportTableRecord>();
+  EXPECT_NEAR(view->target.y, 2 * 505 - 30, 1e-6);
+}
+
 TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   addLine({1, 0, 0}, {2, 0, 0})->setLevelId(addLevel("Walls")->elementId());
   attach("inner.dgn", 9);  // it shows itself once, and no more

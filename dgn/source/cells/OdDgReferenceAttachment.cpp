@@ -53,8 +53,9 @@ void OdDgReferenceAttachmentHeader::fields(OdDgFiler& f) {
   f.list(clipPoints_, count, 16, [&f](OdGePoint2d& p) { f.point2d(p); });
 }
 
+// Its level stands in the header, and is no part of the display block that it lacks.
 void OdDgReferenceAttachmentHeader::copySymbologyTo(OdDgReferenceVisitor& v) {
-  OdDgGraphicsElement::copySymbologyTo(v);
+  if (header_.levelEntryId) v.level(header_.levelEntryId);
   if (relatedElement_) v.element(relatedElement_);
 }
 

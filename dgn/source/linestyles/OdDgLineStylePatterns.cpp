@@ -187,7 +187,7 @@ class PlainPatternBuilder {
 
   void fillPlainDashesFromLineCode(const OdDgLineCodeResource& code) {
     const bool isScaled = isInUors() && style_.getRefersToElementFlag();
-    const double unit = isScaled ? odDgUorsPerStorageUnit(*style_.database()) : 1;
+    const double unit = isScaled ? odDgUorsPerMasterUnit(*style_.database()) : 1;
     for (const OdDgLineCodeStroke& s : code.strokes)
       dashes_.emplace_back().length = std::fabs(s.length) / (s.has(s.kDash) ? unit : -unit);
   }
@@ -222,11 +222,6 @@ class PlainPatternBuilder {
   std::vector<OdGiLinetypeDash>& dashes_;
 };
 
-double uorsPerMasterUnit(OdDgDatabase& design) {
-  const auto model = design.getDefaultModelId().open<OdDgModel>();
-  return model ? model->getUnitConversionFactor(kMasterUnits, kUors) : 1;
-}
-
 }  // namespace
 
 const std::vector<Component>& OdDgLineStyleTableRecord::getComponents() const {
@@ -235,7 +230,7 @@ const std::vector<Component>& OdDgLineStyleTableRecord::getComponents() const {
   std::vector<Component>& components = pattern_.emplace();
   const OdDgLineStyleDefTableRecordPtr definition = findDefinition();
   if (definition) {
-    const double unit = getRefersToElementFlag() ? uorsPerMasterUnit(*database()) : 1;
+    const double unit = getRefersToElementFlag() ? odDgUorsPerMasterUnit(*database()) : 1;
     PatternBuilder(*this, unit, components).add(definition->getResource(), 0);
   } else if (const std::vector<double> dashes = internalDashes(); !dashes.empty()) {
     components.push_back(fromDashes(dashes, 0));

@@ -119,14 +119,14 @@ OdGiTextStyle OdDgTextStyleTableRecordEx::getGiTextStyle() const {
   return style;
 }
 
-double odDgUorsPerStorageUnit(OdDgDatabase& database) {
+double odDgUorsPerMasterUnit(OdDgDatabase& database) {
   const auto model = database.getDefaultModelId().open<OdDgModel>();
-  return model ? model->getUnitConversionFactor(kStorageUnits, kUors) : 1;
+  return model ? model->getUnitConversionFactor(kMasterUnits, kUors) : 1;
 }
 
 OdSmartPtr<OdFont> buildFileShapeFont(OdDgDatabase& database) {
   ShapeFontBuilder builder;
-  const double unit = odDgUorsPerStorageUnit(database);
+  const double unit = odDgUorsPerMasterUnit(database);
   database.getLineStyleDefTable()->components()->forEachOf<OdDgLineStyleDefTableRecord>(
       kOdDgForRead, [&](const OdDgLineStyleDefTableRecord& record) {
         if (const auto symbol = record.resourceAs<OdDgPointSymbolResource>())
@@ -156,7 +156,7 @@ void applySymbolToDash(const OdDgPointSymbolResource& symbol, OdGiLinetypeDash& 
   const OdDgLineStyleIds& styles = ensureShapeStyles(database);
   if (!symbol.shape) return;
   const OdDgPointSymbolResource::ShapeRecord& shape = *symbol.shape;
-  const double unit = isFromResourceFile ? 1 : odDgUorsPerStorageUnit(database);
+  const double unit = isFromResourceFile ? 1 : odDgUorsPerMasterUnit(database);
   dash.flags = shape.shapeNumber ? dash.kShape : dash.kText;
   if (place.has(place.kNotTurned)) dash.flags |= dash.kRotationIsAbsolute;
   dash.shapeNumber = shape.shapeNumber;

@@ -27,4 +27,4 @@ void applySymbolToDash(const OdDgPointSymbolResource& symbol, OdGiLinetypeDash& 
                        OdDgDatabase& database, bool isFromResourceFile,
                        const OdDgLinePointSymbolInfo& place, bool isInUors);
 
-double odDgUorsPerStorageUnit(OdDgDatabase& database);  // of its default model
+double odDgUorsPerMasterUnit(OdDgDatabase& database);  // of its default model

@@ -37,14 +37,11 @@ void windowToScreen(double low, double high, double& from, double& to) {
 }
 void screenToWindow(double from, double to, double halfFilm, double& low, double& high) {
   const double center = (from + to) / 2;
-  if (!(center > 0 && center < 1)) throw OdError(eInvalidInput);
-  if (std::fabs(from) <= std::fabs(to - 1)) {
-    low = -halfFilm;
-    high = low - low / center;
-  } else {
-    high = halfFilm;
-    low = high - high / (1 - center);
-  }
+  const bool isLow = std::fabs(from) <= std::fabs(to - 1);
+  const double part = isLow ? center : 1 - center;
+  if (!(part > 0)) throw OdError(eInvalidInput);
+  low = isLow ? -halfFilm : halfFilm - halfFilm / part;
+  high = isLow ? halfFilm / part - halfFilm : halfFilm;
 }
 
 void cameraParameters(const OdDgView& view, ViewParameters& p) {

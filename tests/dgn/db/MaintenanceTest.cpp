@@ -114,6 +114,13 @@ TEST_F(Maintenance, WhatNewElementsGetStays) {
             "-x-x");
 }
 
+TEST_F(Maintenance, ALevelStaysThatOnlyAReferenceLiesOn) {
+  const auto used = addRecord<OdDgLevelTableRecord, OdDgLevelTable>("References"),
+             spare = addRecord<OdDgLevelTableRecord, OdDgLevelTable>("Spare");
+  addTo<OdDgReferenceAttachmentHeader>()->setLevelEntryId(used->getEntryId());
+  EXPECT_EQ(after(kPurgeLevels, {used, spare}), "-x");
+}
+
 TEST_F(Maintenance, StylesKeepTheirAncestorsInWhateverOrder) {
   const auto add = [&](const char* name) {
     return addRecord<OdDgTextStyleTableRecord, OdDgTextStyleTable>(name);

@@ -5,6 +5,7 @@
 #include <ctime>
 
 #include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
@@ -223,6 +224,16 @@ TEST_F(Cloning, ComplexElementsBringTheirComponentsInOrder) {
   EXPECT_EQ(ends, (std::vector<double>{0, 1, 2}));
   EXPECT_EQ(partnerOf(*copyOf(early)), copyOf(lines[1])->elementId().getHandle());
   EXPECT_EQ(model(*target)->graphicElements().size(), 2u);
+}
+
+TEST_F(Cloning, ReferencesComeWithTheirLevel) {
+  addLevel(*target, "First");
+  const auto attachment = OdDgReferenceAttachmentHeader::createObject();
+  attachment->setFileName("elsewhere.dgn");
+  model(*source)->addElement(attachment);
+  attachment->setLevelEntryId(addLevel(*source, "References"));
+  source->cloneElementsToOwnerId({attachment->elementId()}, target->getActiveModelId(), *mapping);
+  EXPECT_EQ(nameAt<OdDgLevelTable>(*target, copyOf(attachment)->getLevelEntryId()), "References");
 }
 
 TEST_F(Cloning, RecordsOfTheSameNameAreKeptOrReplaced) {

@@ -227,8 +227,10 @@ TEST_F(LineStylesTest, SymbolsOfResourceFilesBringTheirElements) {
 }
 
 TEST_F(LineStylesTest, OrdinaryLinetypesHaveTheSymbolsAsShapes) {
+  model->setMasterUnit(initUnitDefinition(40));  // what files store is in larger ones
   OdGiLinetypeTraits traits;
-  styleOf(*database, LineStyles(*database).addFence(uors))->setAttributes(traits);
+  const uint32_t fence = LineStyles(*database).addFence(model->convertWorkingUnitsToUORs(1));
+  styleOf(*database, fence)->setAttributes(traits);
   std::vector<double> lengths;
   for (const OdGiLinetypeDash& dash : traits.dashes) lengths.push_back(dash.length);
   ASSERT_EQ(lengths, (std::vector<double>{2, -1, 1, 1, -1}));  // the cross is in the second dash

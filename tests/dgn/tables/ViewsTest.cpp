@@ -241,6 +241,24 @@ TEST_F(Views, CamerasAndBoxesExcludeEachOther) {
   EXPECT_EQ(codeOf([&] { view->setCamera(camera); }), eInvalidInput);
 }
 
+TEST_F(Views, ACameraMovesWithAWindowBesideItsAxis) {
+  for (const auto& [low, high] : {std::pair(1.0, 3.0), {-3.0, -1.0}, {-1.0, 2.0}}) {
+    const auto view = OdDgView::createObject();
+    view->setUseCameraFlag(true);
+    OdDgView::Camera camera = view->getCamera();
+    camera.extents = {{low, low}, {high, high}};
+    view->setCamera(camera);
+    ViewParameters p = getViewParameters(*view);
+    p.target.x += 5;
+    p.position.x += 5;
+    applyViewParameters(*view, p);
+    EXPECT_TRUE(getViewParameters(*view).position.isEqualTo(p.position, 1e-9));
+    const OdGeExtents2d window = view->getCamera().extents;
+    EXPECT_NEAR(window.min.x / window.max.x, low / high, 1e-9);
+    EXPECT_NEAR(window.min.y / window.max.y, low / high, 1e-9);
+  }
+}
+
 // A flat model of 100 by 100 in a window of 1024 by 768.
 TEST_F(Views, FittingLeavesAMargin) {
   const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
