@@ -150,12 +150,9 @@ void applyPlacement(const DimensionSegment& s, OdDbDimVars& vars) {
   vars.DIMARCSYM = d.getTool(kDimArcSymbol) ? 0 : 2;
   vars.DIMEXE = std::fabs(geometry.extensionExtension);
   vars.DIMEXO = std::fabs(geometry.extensionOffset);
-  for (int i = 0; i < 2; ++i) {
-    const auto side = i ? kDimRightExtensionLine : kDimLeftExtensionLine;
+  for (int i = 0; i < 2; ++i)
     (i ? vars.DIMSE2 : vars.DIMSE1) =
-        d.getPoint(s.measure.points[i]).flags[OdDgDimPoint::kNoExtensionLine] ||
-        (d.isAngular() && !d.getTool(side));
-  }
+        d.getPoint(s.measure.points[i]).flags[OdDgDimPoint::kNoExtensionLine];
 }
 
 struct Look {

@@ -330,9 +330,19 @@ TEST_F(DimensionImport, LinesAndArrowsKeepTheirLookWhenTheyAreDrawnAnew) {
       dimension(OdDgDimension::kDiameterExtended, {{0, 0, 0}, {50, 0, 0}, {80, 0, 0}});
   diameter->setRadialMode(2);
   model->addElement(diameter);
+  const OdDgDimensionPtr angle =
+      dimension(OdDgDimension::kAngleSize, {{0, 0, 0}, {30, 0, 0}, {0, 30, 0}}, 20);
+  angle->setLeftExtensionLine(false);  // says nothing: points do
+  end = angle->getPoint(2);
+  end.setNoExtensionLine(true);
+  angle->setPoint(2, end);
+  model->addElement(angle);
   EXPECT_EQ(import(), 0);
   const OdDbDimVars vars = all<OdDbDimension>().at(0)->dimVars(),
-                    ofDiameter = all<OdDbDimension>().at(1)->dimVars();
+                    ofDiameter = all<OdDbDimension>().at(1)->dimVars(),
+                    ofAngle = all<OdDbDimension>().at(2)->dimVars();
+  EXPECT_FALSE(ofAngle.DIMSE1);
+  EXPECT_TRUE(ofAngle.DIMSE2);
   EXPECT_EQ(vars.DIMCLRE, OdCmColor::index(1));
   EXPECT_NE(vars.DIMLWE, vars.DIMLWD);
   EXPECT_TRUE(ofDiameter.DIMBLK1.isNull() && ofDiameter.DIMBLK2.isNull());  // filled arrows
