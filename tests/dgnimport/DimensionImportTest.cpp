@@ -374,6 +374,32 @@ TEST_F(DimensionImport, FlatDimensionsLieInTheDrawing) {
   expectNear(arrived.xLine2Point(), {50, 0, 0});
 }
 
+TEST_F(DimensionImport, FractionsKeepTheirForm) {
+  const struct {
+    bool isInText;
+    uint32_t form;
+    const char* drawnAnew;
+  } cases[] = {{true, 0, "50 1/2"}, {true, 1, "50 1/2"}, {false, 1, "1/2"}, {false, 2, "1#2"}};
+  for (const auto& c : cases) {
+    const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50.5, 0, 0}}, 10);
+    d->setFlag(kDimFractionInText, c.isInText);
+    OdDgDimTextInfo info = d->getTextInfo();
+    info.flags.set(info.kFractionType, c.form);
+    d->setTextInfo(info);
+    OdDgDimTextFormat format = d->getTextFormat();
+    format.primaryAccuracy = 1;
+    d->setTextFormat(format);
+    model->addElement(d);
+  }
+  EXPECT_EQ(import(), 0);
+  const auto found = all<OdDbDimension>();
+  ASSERT_EQ(found.size(), std::size(cases));
+  for (size_t i = 0; i < found.size(); ++i) {
+    const_cast<OdDbDimension*>(found[i])->recomputeDimBlock();
+    EXPECT_THAT(shownText(*found[i]).toStdString(), testing::HasSubstr(cases[i].drawnAnew));
+  }
+}
+
 TEST_F(DimensionImport, FractionsInTextsAreStacked) {
   const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
   const std::pair<const char*, int> parts[] = {{"2", 0}, {"3", 1}, {"4", 2}, {"\"", 0}};

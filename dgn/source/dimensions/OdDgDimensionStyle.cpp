@@ -158,16 +158,16 @@ struct StyleTransfer {
         {kDimAlignment, style.getAlignment()},
         {kDimArrowheadMode, style.getArrowheadKind()},
         {kDimFlag19, style.getOverrideBit13Flag()},
+        {kDimFractionInText, !style.getStackedFractionsFlag()},
         {kDimThousandsMark, style.getThousandsMarkFlag()},
         {kDimFlag30, style.getExtraBit4Flag()},
         {kDimFitOverride, style.getFitOverride()},
         {kDimSecondaryLeadingZero, style.getSecondaryLeadingZeroFlag()},
         {kDimSecondaryTrailingZeros, style.getSecondaryTrailingZerosFlag()}};
     for (const auto& [flag, value] : flags) d.setFlag(flag, uint32_t(value));
-    // These two are the text style's unless the style speaks up.
+    // This one is the text style's unless the style speaks up.
     if (style.getOverrideUnderlineFlag())
       d.setFlag(kDimUnderlineText, style.getUnderlineTextFlag());
-    if (style.getStackedFractionsFlag()) d.setFlag(kDimFractionInText, false);
     d.setExtraFlag(kDimExtraFlags0to3,
                    uint32_t(style.getExtraBit0Flag() | style.getExtraBit1Flag() << 1 |
                             style.getExtraBit2Flag() << 2 | style.getExtraBit3Flag() << 3));

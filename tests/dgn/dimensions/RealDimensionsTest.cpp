@@ -87,7 +87,10 @@ TEST_F(RealDimensions, AreAsTheirStyleMakesThem) {
       styled->setTextFormat(blank);
       ASSERT_TRUE(styled->applyDimStyle(styled->getDimStyleEntryId()));
       EXPECT_EQ(styled->getTextFormat().flags.word, format.flags.word);
-      EXPECT_EQ(styled->getFlag(kDimFractionInText), real->getFlag(kDimFractionInText));
+      const uint32_t accuracy = format.primaryAccuracy;
+      const bool hasFractions = accuracy && accuracy <= 32 && !real->isAngular();
+      EXPECT_TRUE(!hasFractions ||
+                  styled->getFlag(kDimFractionInText) == real->getFlag(kDimFractionInText));
       for (int type : {OdDgDimOptionTolerance::kType, OdDgDimOptionDiameterSymbol::kType,
                        OdDgDimOptionPrimaryUnits::kType})
         EXPECT_EQ(bool(styled->getOption(type)), bool(real->getOption(type))) << type;

@@ -8,6 +8,7 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleViews.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 
@@ -378,6 +379,15 @@ TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
   ASSERT_TRUE(d->applyDimStyle(style->getEntryId()));
   EXPECT_EQ(d->getTextFormat().flags[format.kPrimaryFormat], 1u);
   EXPECT_TRUE(d->getOption<OdDgDimOptionTerminators>());
+
+  const auto letters = OdDgTextStyleTableRecord::createObject();
+  letters->setName("letters");
+  database->getTextStyleTable(kOdDgForWrite)->add(letters.get());
+  for (const bool isStacked : {true, false}) {
+    letters->setStackedFractions(isStacked);
+    d->setTextStyleEntryId(letters->getEntryId());
+    EXPECT_EQ(d->getFlag(kDimFractionInText), !isStacked);
+  }
 }
 
 }  // namespace
