@@ -1,6 +1,7 @@
 // Dimensions of designs in drawings.
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/dimensions/OdDgDimensionLayout.h"
 #include "dgn/source/dimensions/text/OdDgDimTextData.h"
 #include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
@@ -372,6 +373,18 @@ TEST_F(DimensionImport, FlatDimensionsLieInTheDrawing) {
   const auto& arrived = static_cast<const OdDbRotatedDimension&>(*all<OdDbDimension>().at(0));
   expectNear(arrived.xLine1Point(), {0, 0, 0});
   expectNear(arrived.xLine2Point(), {50, 0, 0});
+}
+
+TEST_F(DimensionImport, TextsKeepTheirPlaceWhenAllAreDrawnAnew) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}}, 10);
+  OdDgDimPoint end;  // its text was never placed
+  end.position = {50, 0, 0};
+  d->addPoint(end);
+  model->addElement(d);
+  const OdGePoint3d place = OdDgDimensionLayout(*d).getText(1).middle;
+  importer->properties()->put("RecomputeDimensionsAfterImport", true);
+  EXPECT_EQ(import(), 0);
+  expectNear(all<OdDbDimension>().at(0)->textPosition(), place);
 }
 
 TEST_F(DimensionImport, FractionsKeepTheirForm) {
