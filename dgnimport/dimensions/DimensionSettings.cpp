@@ -150,12 +150,9 @@ void applyPlacement(const DimensionSegment& s, OdDbDimVars& vars) {
   vars.DIMARCSYM = d.getTool(kDimArcSymbol) ? 0 : 2;
   vars.DIMEXE = std::fabs(geometry.extensionExtension);
   vars.DIMEXO = std::fabs(geometry.extensionOffset);
-  for (int i = 0; i < 2; ++i) {
-    const auto side = i ? kDimRightExtensionLine : kDimLeftExtensionLine;
+  for (int i = 0; i < 2; ++i)
     (i ? vars.DIMSE2 : vars.DIMSE1) =
-        d.getPoint(s.measure.points[i]).flags[OdDgDimPoint::kNoExtensionLine] ||
-        (d.isAngular() && !d.getTool(side));
-  }
+        d.getPoint(s.measure.points[i]).flags[OdDgDimPoint::kNoExtensionLine];
 }
 
 struct Look {
@@ -265,10 +262,9 @@ void applyDgnDimensionVars(const DimensionSegment& s, std::optional<double> leng
   vars.DIMSCALE = 1;
   vars.DIMTFILL = 0;
   vars.DIMSD1 = vars.DIMSD2 = vars.DIMTXTDIRECTION = false;
-  vars.DIMFRAC = 2;
-  if (s.dimension.getFlag(kDimFractionInText))
-    vars.DIMFRAC -=
-        std::min(2, int(s.dimension.getTextInfo().flags[OdDgDimTextInfo::kFractionType]));
+  enum { kLevel, kSlanting, kInLine };
+  const bool isLevel = s.dimension.getTextInfo().flags[OdDgDimTextInfo::kFractionType] == 1;
+  vars.DIMFRAC = s.dimension.getFlag(kDimFractionInText) ? kInLine : isLevel ? kLevel : kSlanting;
   vars.DIMTXT = std::fabs(s.dimension.getTextInfo().textHeight);
   vars.DIMTXSTY = getDimensionTextStyle(s.dimension, drawing);
 }

@@ -1,6 +1,7 @@
 // Dimensions of designs in drawings.
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/dimensions/OdDgDimensionLayout.h"
 #include "dgn/source/dimensions/text/OdDgDimTextData.h"
 #include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
@@ -330,9 +331,19 @@ TEST_F(DimensionImport, LinesAndArrowsKeepTheirLookWhenTheyAreDrawnAnew) {
       dimension(OdDgDimension::kDiameterExtended, {{0, 0, 0}, {50, 0, 0}, {80, 0, 0}});
   diameter->setRadialMode(2);
   model->addElement(diameter);
+  const OdDgDimensionPtr angle =
+      dimension(OdDgDimension::kAngleSize, {{0, 0, 0}, {30, 0, 0}, {0, 30, 0}}, 20);
+  angle->setLeftExtensionLine(false);  // says nothing: points do
+  end = angle->getPoint(2);
+  end.setNoExtensionLine(true);
+  angle->setPoint(2, end);
+  model->addElement(angle);
   EXPECT_EQ(import(), 0);
   const OdDbDimVars vars = all<OdDbDimension>().at(0)->dimVars(),
-                    ofDiameter = all<OdDbDimension>().at(1)->dimVars();
+                    ofDiameter = all<OdDbDimension>().at(1)->dimVars(),
+                    ofAngle = all<OdDbDimension>().at(2)->dimVars();
+  EXPECT_FALSE(ofAngle.DIMSE1);
+  EXPECT_TRUE(ofAngle.DIMSE2);
   EXPECT_EQ(vars.DIMCLRE, OdCmColor::index(1));
   EXPECT_NE(vars.DIMLWE, vars.DIMLWD);
   EXPECT_TRUE(ofDiameter.DIMBLK1.isNull() && ofDiameter.DIMBLK2.isNull());  // filled arrows
@@ -362,6 +373,44 @@ TEST_F(DimensionImport, FlatDimensionsLieInTheDrawing) {
   const auto& arrived = static_cast<const OdDbRotatedDimension&>(*all<OdDbDimension>().at(0));
   expectNear(arrived.xLine1Point(), {0, 0, 0});
   expectNear(arrived.xLine2Point(), {50, 0, 0});
+}
+
+TEST_F(DimensionImport, TextsKeepTheirPlaceWhenAllAreDrawnAnew) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}}, 10);
+  OdDgDimPoint end;  // its text was never placed
+  end.position = {50, 0, 0};
+  d->addPoint(end);
+  model->addElement(d);
+  const OdGePoint3d place = OdDgDimensionLayout(*d).getText(1).middle;
+  importer->properties()->put("RecomputeDimensionsAfterImport", true);
+  EXPECT_EQ(import(), 0);
+  expectNear(all<OdDbDimension>().at(0)->textPosition(), place);
+}
+
+TEST_F(DimensionImport, FractionsKeepTheirForm) {
+  const struct {
+    bool isInText;
+    uint32_t form;
+    const char* drawnAnew;
+  } cases[] = {{true, 0, "50 1/2"}, {true, 1, "50 1/2"}, {false, 1, "1/2"}, {false, 2, "1#2"}};
+  for (const auto& c : cases) {
+    const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50.5, 0, 0}}, 10);
+    d->setFlag(kDimFractionInText, c.isInText);
+    OdDgDimTextInfo info = d->getTextInfo();
+    info.flags.set(info.kFractionType, c.form);
+    d->setTextInfo(info);
+    OdDgDimTextFormat format = d->getTextFormat();
+    format.primaryAccuracy = 1;
+    d->setTextFormat(format);
+    model->addElement(d);
+  }
+  EXPECT_EQ(import(), 0);
+  const auto found = all<OdDbDimension>();
+  ASSERT_EQ(found.size(), std::size(cases));
+  for (size_t i = 0; i < found.size(); ++i) {
+    const_cast<OdDbDimension*>(found[i])->recomputeDimBlock();
+    EXPECT_THAT(shownText(*found[i]).toStdString(), testing::HasSubstr(cases[i].drawnAnew));
+  }
 }
 
 TEST_F(DimensionImport, FractionsInTextsAreStacked) {

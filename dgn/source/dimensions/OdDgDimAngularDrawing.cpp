@@ -67,11 +67,7 @@ void drawAngularDimension(const OdDgDimDrawing& d) {
     measure.normal = normal;
     d.listener.segmentMeasured(measure);
     for (const int point : {from, to}) {
-      const OdDgDimToolSetting side =
-          point == from ? kDimLeftExtensionLine : kDimRightExtensionLine;
-      if (dimension.getPoint(point).flags[OdDgDimPoint::kNoExtensionLine] ||
-          !dimension.getTool(side))
-        continue;
+      if (dimension.getPoint(point).flags[OdDgDimPoint::kNoExtensionLine]) continue;
       const OdGePoint3d onArc = s.center + (point == from ? s.start : s.end),
                         start =
                             isParallel ? onArc - bisector * offset : dimension.getPosition(point);

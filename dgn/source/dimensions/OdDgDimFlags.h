@@ -33,8 +33,8 @@ enum OdDgDimFlag {
   kDimTextHorizontal = odDgBits(10),  // of notes: with an elbow
   kDimAlignment = odDgBits(12, 2),    // 0 along the view, 1 along X and Y, 2 and 3 along the points
   kDimArrowheadMode = odDgBits(14, 2),  // 0 open, 1 and 3 closed, 2 filled
-  kDimFlag16 = odDgBits(16),
-  kDimOppositeSide = odDgBits(17),  // of the centre that a radius is drawn on
+  kDimKeepsLine = odDgBits(16),         // also for texts that have no room in it
+  kDimOppositeSide = odDgBits(17),      // of the centre that a radius is drawn on
   kDimUnderlineText = odDgBits(18),
   kDimFlag19 = odDgBits(19),
   kDimFractionInText = odDgBits(20),  // else numerator and denominator are texts of their own

@@ -113,7 +113,7 @@ void Linear::drawFromPointToPoint(bool fromFirst) {
   const double textHeight = d.textInfo.textHeight;
   const uint32_t fitOverride = dimension.getFlag(kDimFitOverride);
   const int fitMode = dimension.getFitMode();
-  bool isForced = fitOverride || (fitMode >= 1 && fitMode <= 4);
+  bool isForced = fitOverride || dimension.getFlag(kDimKeepsLine) || (fitMode >= 1 && fitMode <= 4);
   double step = g.stackOffset;
   if (std::fabs(step) <= kGeTol) {
     step = std::fabs(g.textMargin) + textHeight * (isHorizontal ? 1.5 : 1);
@@ -173,8 +173,8 @@ void Linear::drawStacked() {
       const double textHeight = d.textInfo.textHeight;
       step = std::fabs(g.textMargin) + textHeight * (isHorizontal ? 1.5 : 1);
       if (isHorizontal)
-        step = std::max(step, std::sin(foldedAngle(flat(i) - flat(0), reading.x)) *
-                                  (2 * g.textMargin + text.getTextLength()));
+        step = std::max(
+            step, std::sin(foldedAngle(x, reading.x)) * (2 * g.textMargin + text.getTextLength()));
       step += textHeight;
     }
     if (isAutomatic && text.isDoubleUnit()) {

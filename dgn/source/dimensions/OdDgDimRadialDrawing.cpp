@@ -46,10 +46,11 @@ void drawLeaderText(const OdDgDimDrawing& d, const OdDgDimTextDraw& text, const 
   const bool isBackwards = reading.isBackwards(leg), isDouble = text.isDoubleUnit();
   const OdGeVector3d along = isBackwards ? -leg : leg, up = turnedLeft(along, reading.normal);
   const double width = text.getTextLength();
-  const bool isAbove = d.dimension.getTextLocation();
-  OdGePoint3d origin = end + leg * (d.geometry.textMargin + (isBackwards ? width : 0));
+  const bool isAbove = d.dimension.getTextLocation(), isOnLeg = !isDouble && isAbove && mayLieOnLeg;
+  const int margins = d.dimension.getFlag(kDimTextHorizontal) ? 2 : 1;
+  OdGePoint3d origin = end + leg * (isOnLeg ? -width : margins * d.geometry.textMargin);
+  if (isBackwards) origin += leg * width;
   if (!isDouble) origin += up * (isAbove ? d.geometry.textLift : -text.getTextHeight() / 2);
-  if (!isDouble && isAbove && mayLieOnLeg) origin -= leg * width;
   d.text(text, 0, origin, along, reading.normal);
   if (!isAbove && isDouble) d.separator(text, origin, along, up);
 }

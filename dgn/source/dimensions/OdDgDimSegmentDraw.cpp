@@ -184,7 +184,6 @@ void OdDgDimSegmentDraw::placeText(OdDgDimLeader& leader, bool isParallel) {
   }
   fit_.extendsToText = !leader.isActive;
   if (leader.isActive && !isHorizontal_) inlineOffset_ = 0;
-  if (leader.isActive && isHorizontal_ && !isDouble) inlineOffset_ = textHeight_ / 2;
 }
 
 void OdDgDimSegmentDraw::placeMovedText(OdDgDimLeader& leader) {
@@ -203,12 +202,19 @@ void OdDgDimSegmentDraw::placeMovedText(OdDgDimLeader& leader) {
   }
 }
 
-// Of a text that doesn't fit, beside the middle of the line.
+// Of a text that doesn't fit, from the line to its middle.
+double OdDgDimSegmentDraw::distanceWithLeader() const {
+  const OdGeVector3d x = reading_.isBackwards(u_) ? -u_ : u_;
+  const bool isBelow = turnedLeft(x, reading_.normal).dot(up_) < 0;
+  return lift_ + d_.geometry.extensionExtension + d_.textInfo.textHeight * (isBelow ? 1.25 : 0.25) +
+         textHeight_ / 2;
+}
+
+// Beside the middle of the line.
 void OdDgDimSegmentDraw::placeTextWithLeader(OdDgDimLeader& leader) {
-  const double height = d_.textInfo.textHeight;
   const bool isBackwards = reading_.isBackwards(u_);
   const bool toEnd = (s_.justification > Point::kCenter) != isBackwards;
-  across_ = lift_ + d_.geometry.extensionExtension + height * (isBackwards ? 1.25 : 0.25);
+  across_ = distanceWithLeader();
   along_ = length_ / 2 + (toEnd ? 0.3 : -0.3) * across_;
   if (leader.side == leader.kOverTheMiddle) return;
   leader.chooseSide(!toEnd);
@@ -218,8 +224,7 @@ void OdDgDimSegmentDraw::placeTextWithLeader(OdDgDimLeader& leader) {
 void OdDgDimSegmentDraw::placeHorizontalTextWithLeader(OdDgDimLeader& leader, bool isParallel) {
   const double whole = textWidth_ + 2 * margin_;
   const bool isBackwards = reading_.isBackwards(u_);
-  across_ =
-      lift_ + d_.geometry.extensionExtension + d_.textInfo.textHeight * (isBackwards ? 1.25 : 0.25);
+  across_ = distanceWithLeader();
   if (isParallel) {
     const bool hasElbow = std::fabs(leader.elbow) > kGeTol;
     along_ = length_ / 2;

@@ -39,6 +39,7 @@ class OdDgDimSegmentDraw {
   void drawVerticalText();
   void placeText(OdDgDimLeader& leader, bool isParallel);
   void placeMovedText(OdDgDimLeader& leader);
+  double distanceWithLeader() const;
   void placeTextWithLeader(OdDgDimLeader& leader);
   void placeHorizontalTextWithLeader(OdDgDimLeader& leader, bool isParallel);
   void drawBeyondEnds(const Frame& text, bool isParallel) const;

@@ -79,7 +79,7 @@ struct OdDgDimTextInfo {
     kPrimaryAltFormat = odDgBits(3),
     kSecondaryFormatBit = odDgBits(4),
     kSecondaryAltFormat = odDgBits(5),
-    kFractionType = odDgBits(6, 2),
+    kFractionType = odDgBits(6, 2),  // 1 above each other, 2 with a slanting line
     kFractionAlignment = odDgBits(8, 2)
   };
   double textWidth = 0, textHeight = 0;  // of a character

@@ -265,7 +265,7 @@ void OdDgDimension::setTextStyleEntryId(uint32_t entryId) {
   textStyleEntryId_ = entryId;
   if (const auto style = OdDgDimensionTextStyleDataLinkage::takeTextStyle(*this, entryId)) {
     flags_.set(kDimUnderlineText, style->getUnderline());
-    flags_.set(kDimFractionInText, style->getStackedFractions());
+    flags_.set(kDimFractionInText, !style->getStackedFractions());
   }
 }
 

@@ -158,16 +158,16 @@ struct StyleTransfer {
         {kDimAlignment, style.getAlignment()},
         {kDimArrowheadMode, style.getArrowheadKind()},
         {kDimFlag19, style.getOverrideBit13Flag()},
+        {kDimFractionInText, !style.getStackedFractionsFlag()},
         {kDimThousandsMark, style.getThousandsMarkFlag()},
         {kDimFlag30, style.getExtraBit4Flag()},
         {kDimFitOverride, style.getFitOverride()},
         {kDimSecondaryLeadingZero, style.getSecondaryLeadingZeroFlag()},
         {kDimSecondaryTrailingZeros, style.getSecondaryTrailingZerosFlag()}};
     for (const auto& [flag, value] : flags) d.setFlag(flag, uint32_t(value));
-    // These two are the text style's unless the style speaks up.
+    // This one is the text style's unless the style speaks up.
     if (style.getOverrideUnderlineFlag())
       d.setFlag(kDimUnderlineText, style.getUnderlineTextFlag());
-    if (style.getStackedFractionsFlag()) d.setFlag(kDimFractionInText, false);
     d.setExtraFlag(kDimExtraFlags0to3,
                    uint32_t(style.getExtraBit0Flag() | style.getExtraBit1Flag() << 1 |
                             style.getExtraBit2Flag() << 2 | style.getExtraBit3Flag() << 3));
@@ -394,13 +394,19 @@ bool OdDgDimension::applyDimStyle(uint32_t entryId) {
       database()
           ? OdDgDimStyleTableRecord::cast(database()->getDimStyleTable()->openRecord(entryId))
           : nullptr;
-  if (!style) return false;
-  setDimStyleEntryId(entryId);
-  setTextStyleEntryId(style->getTextStyleEntryId());
-  const auto info = style->findLinkage<OdDgDimensionInfoLinkage>();
-  const OdDgModelPtr model = odDgModelOf(*this);
-  StyleTransfer{*this, *style, model ? style->uorsPerUnitOf(*model) : uorsPerStoredLength(),
+  if (style) applyDimStyle(*style);
+  return style;
+}
+
+void OdDgDimension::applyDimStyle(const OdDgDimStyleTableRecord& style) {
+  setDimStyleHandle(style.elementId().getHandle());
+  setTextStyleEntryId(style.getTextStyleEntryId());
+  const auto info = style.findLinkage<OdDgDimensionInfoLinkage>();
+  OdDgModelPtr model = odDgModelOf(*this);
+  if (ownerId().isNull())  // one that is still to come into a model
+    for (OdDgElementId id : {database()->getActiveModelId(), database()->getDefaultModelId()})
+      if (!model) model = id.open<OdDgModel>();
+  StyleTransfer{*this, style, model ? style.uorsPerUnitOf(*model) : uorsPerStoredLength(),
                 info ? info : odNew<OdDgDimensionInfoLinkage>()}
       .all();
-  return true;
 }

@@ -155,11 +155,11 @@ TEST_F(DimensionDrawings, StackedLinesStartAtTheFirstPoint) {
 }
 
 // Beside each other for their height, above each other for their length, and once more their
-// height.
+// height. The measured points needn't lie along the line.
 TEST_F(DimensionDrawings, StackedLinesLeaveRoomForHorizontalTexts) {
   for (const bool isUpright : {false, true}) {
-    const Points points = isUpright ? Points{{0, 0, 0}, {0, 20, 0}, {0, 40, 7}}
-                                    : Points{{0, 0, 0}, {20, 0, 7}, {40, 0, 0}};
+    const Points points = isUpright ? Points{{0, 0, 0}, {30, 20, 0}, {0, 40, 7}}
+                                    : Points{{0, 0, 0}, {20, 30, 7}, {40, 0, 0}};
     const OdDgDimensionPtr d = dimension(OdDgDimension::kStackedLocation, points, 2);
     if (isUpright) d->setRotation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
     OdDgDimGeometry g = d->getGeometry();
@@ -174,6 +174,14 @@ TEST_F(DimensionDrawings, StackedLinesLeaveRoomForHorizontalTexts) {
     EXPECT_NEAR(measures[0].lineStart.distanceTo(measures[1].lineStart),
                 isUpright ? across : margin + 2.5 * height, 1e-9);
   }
+}
+
+TEST_F(DimensionDrawings, ANarrowSegmentLeavesItsChainUnlessThatKeepsItsLine) {
+  const OdDgDimensionPtr d =
+      dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {20, 0, 0}, {21, 0, 0}}, 5);
+  EXPECT_GT(OdDgDimensionLayout(*d).getMeasures().at(1).lineEnd.y, 6);
+  d->setFlag(kDimKeepsLine, true);
+  EXPECT_EQ(OdDgDimensionLayout(*d).getMeasures().at(1).lineEnd.y, 5);
 }
 
 TEST_F(DimensionDrawings, ATextPlacedByHandStaysWhereItHasRoom) {
@@ -209,13 +217,21 @@ TEST_F(DimensionDrawings, RadiusAndDiameter) {
   EXPECT_TRUE(hasLine(all, {{-5, 0, 0}, {5, 0, 0}}));
   EXPECT_TRUE(middle(OdDgDimensionLayout(*diameter).getText(0)).isEqualTo({0, 0.5, 0}));
 
-  // The elbow of a leader to the left leads to the left, and the text ends there.
+  // To the left of a leader that ends at -8, behind it or above it. An elbow is 2 long.
   const OdDgDimensionPtr left =
       dimension(OdDgDimension::kRadius, {{0, 0, 0}, {0, 5, 0}, {-8, 0, 0}});
-  left->setFlag(kDimTextHorizontal, 1);
-  const OdDgDimensionLayout::Text text = OdDgDimensionLayout(*left).getText(0);
-  EXPECT_TRUE(text.direction.isEqualTo(OdGeVector3d::kXAxis));
-  EXPECT_NEAR(text.origin.x + text.width, -10.5, 1e-9);
+  const struct {
+    bool isHorizontal, isAbove;
+    double end;  // of the text, where the leader ends
+  } cases[] = {{false, false, -8.5}, {false, true, -8}, {true, true, -11}};
+  for (const auto& c : cases) {
+    left->setFlag(kDimTextHorizontal, c.isHorizontal);
+    left->setTextLocation(c.isAbove);
+    const OdDgDimensionLayout::Text text = OdDgDimensionLayout(*left).getText(0);
+    EXPECT_TRUE(text.direction.isEqualTo(OdGeVector3d::kXAxis));
+    const bool isOnLeader = c.isAbove && !c.isHorizontal;
+    EXPECT_NEAR(text.origin.x + (isOnLeader ? 0 : text.width), c.end, 1e-9);
+  }
 }
 
 TEST_F(DimensionDrawings, DiametersBesideTheirCircle) {
@@ -231,6 +247,7 @@ TEST_F(DimensionDrawings, DiametersBesideTheirCircle) {
 TEST_F(DimensionDrawings, Angles) {
   const OdDgDimensionPtr d =
       dimension(OdDgDimension::kAngleSize, {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}}, 10);
+  d->setLeftExtensionLine(false);  // says nothing: points do
   std::vector<Drawn> all = drawing(d);
   EXPECT_TRUE(hasLine(all, {{10.5, 0, 0}, {20.5, 0, 0}}));
   EXPECT_TRUE(hasLine(all, {{0, 10.5, 0}, {0, 20.5, 0}}));
@@ -384,6 +401,27 @@ TEST_F(Layouts, ALeaderJoinsAMovedTextToTheMiddleOfTheLine) {
         EXPECT_NE(fromStart, fromEnd);
         EXPECT_NEAR(level.y - to.y, 6, 0.6);
       }
+}
+
+// Above the line, as it is read, nearer than below.
+TEST_F(Layouts, ATextWithoutRoomIsMovedOntoALeader) {
+  const struct {
+    double along, up;  // on the axes
+    double distance;   // from the line to the middle of the text
+  } cases[] = {{1, 1, 1.75}, {1, -1, 2.75}, {-1, -1, 2.75}, {-1, 1, 1.75}};
+  for (const auto& c : cases)
+    for (const bool isHorizontal : {false, true}) {
+      SCOPED_TRACE(testing::Message() << c.along << c.up << isHorizontal);
+      const OdDgDimensionPtr d =
+          prepared(OdDgDimension::kSizeArrow, {{0, 0, 0}, {2 * c.along, 0, 0}}, 5);
+      d->setRotation(OdGeMatrix3d::scaling({c.along, c.up, 1}));
+      d->setFlag(kDimTextHorizontal, isHorizontal);
+      d->setInfoFlag(kDimTextMoved, true);
+      const auto leader = odNew<OdDgDimOptionOffset>();
+      leader->setChainType(leader->kLine);
+      d->setOption(leader.get());
+      EXPECT_NEAR(textOf(*d).middle.y, c.up * (5 + c.distance), 1e-9);
+    }
 }
 
 TEST_F(Layouts, TheSymbolOfAnArcArchesOverTheText) {

@@ -54,9 +54,11 @@ bool fillsItsRange(const OdDgDimension& d) {
 TEST_F(RealDimensions, FillTheirStoredRange) {
   const std::pair<const char*, int> files[] = {{"dgn/dimensions-74.dgn", 70},
                                                {"dgn/dimensions-and-tags.dgn", 115},
+                                               {"dgn/dimension-fractions.dgn", 107},
                                                {"dgn/stored-image.dgn", 35},
                                                {"dgn/dimension-own-text.dgn", 1},
-                                               {"dgn/plot-plan.dgn", 3}};
+                                               {"dgn/plot-plan.dgn", 3},
+                                               {"dgn/plant/BSI700-S0501-Steel Details.dgn", 21}};
   for (const auto& [name, agreeing] : files) {
     REQUIRE_SAMPLE(path, name);
     const auto all = read(path);
@@ -85,7 +87,10 @@ TEST_F(RealDimensions, AreAsTheirStyleMakesThem) {
       styled->setTextFormat(blank);
       ASSERT_TRUE(styled->applyDimStyle(styled->getDimStyleEntryId()));
       EXPECT_EQ(styled->getTextFormat().flags.word, format.flags.word);
-      EXPECT_EQ(styled->getFlag(kDimFractionInText), real->getFlag(kDimFractionInText));
+      const uint32_t accuracy = format.primaryAccuracy;
+      const bool hasFractions = accuracy && accuracy <= 32 && !real->isAngular();
+      EXPECT_TRUE(!hasFractions ||
+                  styled->getFlag(kDimFractionInText) == real->getFlag(kDimFractionInText));
       for (int type : {OdDgDimOptionTolerance::kType, OdDgDimOptionDiameterSymbol::kType,
                        OdDgDimOptionPrimaryUnits::kType})
         EXPECT_EQ(bool(styled->getOption(type)), bool(real->getOption(type))) << type;

@@ -6,8 +6,10 @@
 #include "dgn/source/dimensions/OdDgDimensionExportPE.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleViews.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 
@@ -378,6 +380,38 @@ TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
   ASSERT_TRUE(d->applyDimStyle(style->getEntryId()));
   EXPECT_EQ(d->getTextFormat().flags[format.kPrimaryFormat], 1u);
   EXPECT_TRUE(d->getOption<OdDgDimOptionTerminators>());
+
+  const auto letters = OdDgTextStyleTableRecord::createObject();
+  letters->setName("letters");
+  database->getTextStyleTable(kOdDgForWrite)->add(letters.get());
+  for (const bool isStacked : {true, false}) {
+    letters->setStackedFractions(isStacked);
+    d->setTextStyleEntryId(letters->getEntryId());
+    EXPECT_EQ(d->getFlag(kDimFractionInText), !isStacked);
+  }
+}
+
+// Styles count in the UORs of the default model.
+TEST_F(Dimensions, WithoutAModelHaveTheSizesOfTheActiveOne) {
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(true);
+  const auto usual = database->getDefaultModelId().open<OdDgModel>(kOdDgForWrite);
+  const auto active = OdDgModel::createObject();
+  active->setName("Detail");
+  database->getModelTable()->add(active);
+  usual->setStorageUnit({1, 2, 1, 1, 1000});
+  active->setStorageUnit({1, 2, 1, 1, 50000});
+  const auto style = OdDgDimStyleTableRecord::createObject();
+  style->setName("shop");
+  style->setUseTextHeightFlag(true);
+  style->setTextHeight(usual->convertWorkingUnitsToUORs(5));
+  database->getDimStyleTable(kOdDgForWrite)->add(style.get());
+  database->setActiveModelId(active->elementId());
+
+  const auto d = odNew<OdDgDimSizeArrow>();
+  d->setDatabase(database.get());
+  d->applyDimStyle(*style);
+  EXPECT_NEAR(d->getTextInfo().textHeight, 5, 1e-9);
 }
 
 }  // namespace

@@ -572,6 +572,9 @@ TEST_F(Linkages, DimensionSettingsKeepEachOtherInStep) {
       EXPECT_TRUE(info.getFlag(Info::kWordB, 15));
     }
 
+  const auto scaled = read<Info>(Bytes().u16({6, 12}).u32({0, 0x2800, 7}).f64({2.5}));
+  EXPECT_EQ(scaled->get(Info::kScale), 2.5);
+
   // Both bits of a choice at once.
   const auto both = read<Info>(Bytes().u16({6, 4}).u32({0, 0x400, 3 << 3 | 3 << 20}));
   EXPECT_EQ(both->getChoice(Info::kNoteOrientation), 0);

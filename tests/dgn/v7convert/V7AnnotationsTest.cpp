@@ -44,9 +44,9 @@ TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
     r.setPointTexts(2, {"=*"});
     // With inches besides, and filled arrows.
     r.setTextFormat(kMillimetres);
-    r.setFlags(
-        {kMetric | kKnownFormat | flag(kDimShowSecondaryUnits) | flag(kDimTextHorizontal) | 2 << 14,
-         tool(kDimStacked) | 1 << 3 | 1 << 6});
+    r.setFlags({kMetric | kKnownFormat | flag(kDimShowSecondaryUnits) | flag(kDimTextHorizontal) |
+                    flag(kDimKeepsLine) | 2 << 14,
+                tool(kDimStacked) | 1 << 3 | 1 << 6});
     r.setPrimaryAccuracy(130);
     r.setDimensionName("in");
     r.setGeometry({0, 0, 0, 0, 0, 20000, 10000, 0, 0});
@@ -78,6 +78,7 @@ TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
     EXPECT_EQ(d->getTool(kDimLeftTerminator), d->getDimensionType() == 1 ? 1u : 0u);
     EXPECT_EQ(d->getFlag(kDimArrowheadMode), 2u);
     EXPECT_EQ(d->getFlag(kDimTextHorizontal), 1u);
+    EXPECT_EQ(d->getFlag(kDimKeepsLine), 1u);
     EXPECT_NEAR(d->getGeometry().terminatorWidth, 2, 1e-9);
     EXPECT_NEAR(d->getTextInfo().textHeight, 0.4, 1e-9);
     EXPECT_EQ(d->getTextInfo().color, 5u);

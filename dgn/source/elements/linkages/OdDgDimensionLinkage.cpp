@@ -128,10 +128,10 @@ void OdDgDimensionRefValueLinkage::fields(OdDgFiler& f) {
 }
 
 const std::vector<OdDgMaskedDimensionLinkage::Value>& OdDgDimensionInfoLinkage::table() const {
-  static const std::vector<Value> t = {{0, 2, 0},  {1, 2, 0},  {2, 8, 0},  {3, 8, 0},  {4, 8, 0},
-                                       {5, 2, 0},  {6, 8, 1},  {7, 8, 0},  {8, 8, 0},  {9, 8, 0},
-                                       {10, 4, 0}, {13, 8, 1}, {14, 8, 0}, {15, 2, 0}, {16, 8, 3.5},
-                                       {18, 8, 1}, {19, 4, 0}};
+  static const std::vector<Value> t = {{0, 2, 0},    {1, 2, 0},  {2, 8, 0},  {3, 8, 0},  {4, 8, 0},
+                                       {5, 2, 0},    {6, 8, 1},  {7, 8, 0},  {8, 8, 0},  {9, 8, 0},
+                                       {10, 4, 0},   {11, 4, 0}, {13, 8, 1}, {14, 8, 0}, {15, 2, 0},
+                                       {16, 8, 3.5}, {18, 8, 1}, {19, 4, 0}};
   return t;
 }
 

@@ -21,10 +21,11 @@ void convertV7DimensionTools(const CIsffDimension& r, OdDgDimension& d) {
 }
 
 void convertFlags(const Flags& flags, OdDgDimension& d) {
-  for (OdDgDimFlag f : {kDimLineBetween, kDimLeadingZero, kDimTrailingZeros, kDimShowSecondaryUnits,
-                        kDimShowTolerance, kDimToleranceAsLimits, kDimTextInLine,
-                        kDimTextHorizontal, kDimAlignment, kDimOppositeSide, kDimUnderlineText,
-                        kDimFractionInText, kDimSecondaryLeadingZero, kDimSecondaryTrailingZeros})
+  for (OdDgDimFlag f :
+       {kDimLineBetween, kDimLeadingZero, kDimTrailingZeros, kDimShowSecondaryUnits,
+        kDimShowTolerance, kDimToleranceAsLimits, kDimTextInLine, kDimTextHorizontal, kDimAlignment,
+        kDimKeepsLine, kDimOppositeSide, kDimUnderlineText, kDimFractionInText,
+        kDimSecondaryLeadingZero, kDimSecondaryTrailingZeros})
     d.setFlag(f, flags[f]);
   constexpr uint32_t kArrowheads[] = {0, 0, 2, 1};  // here 1 is open, too
   d.setFlag(kDimArrowheadMode, kArrowheads[flags[kDimArrowheadMode]]);
