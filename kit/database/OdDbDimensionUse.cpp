@@ -146,13 +146,14 @@ std::vector<OdDbDimensionUse::Voter> OdDbDimensionUse::seenOnes(bool asSeen) con
   return all;
 }
 
-// What nobody sees may have any size, but says how the drawing writes its numbers.
-std::vector<OdDbDimensionUse::Voter> OdDbDimensionUse::hiddenOnes() const {
+// At which scale they will be seen is unknown, but they say how the drawing writes its numbers.
+std::vector<OdDbDimensionUse::Voter> OdDbDimensionUse::hiddenOnes(bool asSeen) const {
   std::vector<Voter> all;
   for (const auto& [block, content] : contents_)
     for (const OdDbDimension* dimension : content.dimensions) {
       if (all.size() >= kEnough) return all;
-      all.push_back({dimension->dimVars(), odDbMeasuresAngle(*dimension)});
+      all.push_back({odDbDrawnDimVars(*dimension), odDbMeasuresAngle(*dimension)});
+      if (!asSeen) continue;
       for (auto size : kSizes) all.back().vars.*size = database_.header().*size;
     }
   return all;
@@ -179,7 +180,7 @@ static void takeUsual(OdDbDimVars& usual, Member member,
 
 OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
   std::vector<Voter> all = seenOnes(asSeen);
-  if (asSeen && all.empty()) all = hiddenOnes();
+  if (all.empty()) all = hiddenOnes(asSeen);
   OdDbDimVars usual = database_.header();
   std::vector<const OdDbDimVars*> voters, lengths, angles, ofUnit, ofScale;
   for (const Voter& v : all) {
