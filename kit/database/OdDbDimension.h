@@ -203,9 +203,10 @@ class OdDbArcDimension : public OdDb3PointAngularDimension {
 // From the centre or the far side of a circle to a point on it.
 class OdDbChordDimension : public OdDbDimension {
  public:
+  OdGeVector3d line() const { return chord_ - definition_; }
   const OdGePoint3d& chordPoint() const { return chord_; }
   void setChordPoint(const OdGePoint3d& p) { chord_ = p; }
-  double measurement() const override { return definition_.distanceTo(chord_); }
+  double measurement() const override { return line().length(); }
 
  protected:
   using OdDbDimension::OdDbDimension;

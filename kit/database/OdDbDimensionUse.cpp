@@ -95,6 +95,24 @@ OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension) {
   return vars;
 }
 
+OdGePoint3d odDbTextMiddle(const OdDbDimension& dimension) {
+  constexpr int kWithLeader = 1;
+  constexpr double kFlat = 0.26;  // 15 degrees: below it programs store the one or the other
+  OdGePoint3d middle = dimension.textPosition();
+  const auto* chord = dynamic_cast<const OdDbChordDimension*>(&dimension);
+  const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>();
+  if (!chord || !picture || dimension.dimVars().DIMTMOVE != kWithLeader) return middle;
+  picture->forEachEntity([&](const OdDbEntity& piece) {
+    const auto* text = dynamic_cast<const OdDbMText*>(&piece);
+    if (!text) return;
+    const OdGeMatrix3d m = dimension.blockTransform();
+    const OdGeVector3d along = (m * text->direction()).normal();
+    if (along.cross(chord->line()).length() > kFlat * chord->measurement())
+      middle = middle + along * along.dot(m * text->location() - middle);
+  });
+  return middle;
+}
+
 OdDbDimensionUse::OdDbDimensionUse(const OdDbDatabase& database) : database_(database) {
   const OdDbSymbolTable* blocks = database.table(OdDbFields::kBlocks);
   const bool hasAny =

@@ -25,6 +25,9 @@ bool odDbMeasuresAngle(const OdDbDimension& dimension);
 // what they write there, and a style may leave the size to the scale of annotations.
 OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension);
 
+// The middle of the text along its line. Radii and diameters with a leader store the leader's end.
+OdGePoint3d odDbTextMiddle(const OdDbDimension& dimension);
+
 class OdDbDimensionUse {
  public:
   explicit OdDbDimensionUse(const OdDbDatabase& database);

@@ -115,7 +115,9 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   data.setText(label);
   data.setUpperTolerance(upper);
   data.setLowerTolerance(lower);
-  data.setTextPosition(importer.toRVector(dimension.textPosition()));
+  // Designs store the middle, whatever leads to it.
+  data.setTextPosition(importer.toRVector(importer.isDesign() ? dimension.textPosition()
+                                                              : odDbTextMiddle(dimension)));
   const bool round = dynamic_cast<RDimRadialData*>(&data) || dynamic_cast<RDimAngularData*>(&data);
   data.setCustomTextPosition(!dimension.isUsingDefaultTextPosition() || (version2 && !round));
 
