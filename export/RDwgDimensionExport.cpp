@@ -163,8 +163,8 @@ void RDwgExporter::exportDimCommon(OdDbDimension& dimension, RDimensionEntity& e
   dimension.setDimVar(&OdDbDimVars::DIMTMOVE, 2);
   // As typed: with the measured number in it, the label would never change again.
   OdString label = RDwgServices::toOdString(data.getMeasurement(false));
-  const bool isAngle = entity.getType() == RObject::DimAngular;
-  if (label.isEmpty() && !isAngle) label = odDbWithStyleWords(label, database->header());
+  if (label.isEmpty())
+    label = odDbWithStyleWords(label, database->header(), entity.getType() == RObject::DimAngular);
   dimension.setDimensionText(label == "<>" ? OdString() : label);
   dimension.setTextPosition(RDwgServices::toOdGePoint3d(data.getTextPosition()));
   if (data.hasCustomTextPosition())

@@ -109,6 +109,10 @@ void applyTolerance(const DimensionSegment& s, OdDbDimVars& vars) {
   vars.DIMLIM = d.getFlag(kDimToleranceAsLimits);
   vars.DIMTP = tolerance->getUpperValue();
   vars.DIMTM = tolerance->getLowerValue();
+  // Drawings write no sign before a zero.
+  if (tolerance->getShowSignForZero())
+    for (double* value : {&vars.DIMTP, &vars.DIMTM})
+      if (*value == 0) *value = 2e-9;
   // Values that are equal would be written as one.
   if (tolerance->getStackEqual() && std::fabs(vars.DIMTP - vars.DIMTM) <= kGeTol)
     vars.DIMTP -= 1e-9;

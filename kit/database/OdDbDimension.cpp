@@ -373,8 +373,7 @@ void OdDb2LineAngularDimension::draw(OdDbDimensionPainter& to) const {
   }
   double start, stop;
   arcBetween(sides[0], sides[1], past, start, stop);
-  to.dimensionArc(c, past.length(), start, stop,
-                  to.complete(odDbFormatAngle(stop - start, to.vars)));
+  to.dimensionArc(c, past.length(), start, stop, to.completeAngle(stop - start));
 }
 
 void OdDb3PointAngularDimension::draw(OdDbDimensionPainter& to) const {
@@ -391,8 +390,7 @@ void OdDb3PointAngularDimension::draw(OdDbDimensionPainter& to) const {
   arcBetween(ends[0] - c, ends[1] - c, past, start, stop);
   const bool isLength = isKindOf(OdDbArcDimension::rxClass());
   to.dimensionArc(c, radius, start, stop,
-                  isLength ? to.completeLength(measurement())
-                           : to.complete(odDbFormatAngle(stop - start, to.vars)));
+                  isLength ? to.completeLength(measurement()) : to.completeAngle(stop - start));
 }
 
 void OdDbRadialDimension::draw(OdDbDimensionPainter& to) const {

@@ -41,6 +41,8 @@ class OdDbDimension : public OdDbDimStyled {
   void drawBlock(bool keepsText);
   // The measured length or angle, without the style's factors.
   virtual double measurement() const = 0;
+  // What the program measured that drew it, lengths with the style's factor; 0: nobody knows.
+  double savedMeasurement() const { return savedMeasurement_; }
 
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;  // the block stays, but is seen elsewhere
@@ -80,7 +82,7 @@ class OdDbDimension : public OdDbDimStyled {
   OdGePoint3d textPosition_;  // in the dimension's own coordinate system
   OdGePoint2d insertion_;     // of the block, in the same
   double textRotation_ = 0, horizontalRotation_ = 0, blockRotation_ = 0, spacingFactor_ = 1;
-  double savedMeasurement_ = 0;  // lengths with the style's factor
+  double savedMeasurement_ = 0;
   OdGeScale3d blockScale_;
   int attachment_ = 5;
   OdDb::LineSpacingStyle spacingStyle_ = OdDb::kAtLeast;
@@ -201,9 +203,10 @@ class OdDbArcDimension : public OdDb3PointAngularDimension {
 // From the centre or the far side of a circle to a point on it.
 class OdDbChordDimension : public OdDbDimension {
  public:
+  OdGeVector3d line() const { return chord_ - definition_; }
   const OdGePoint3d& chordPoint() const { return chord_; }
   void setChordPoint(const OdGePoint3d& p) { chord_ = p; }
-  double measurement() const override { return definition_.distanceTo(chord_); }
+  double measurement() const override { return line().length(); }
 
  protected:
   using OdDbDimension::OdDbDimension;

@@ -137,9 +137,8 @@ void OdDbDimensionPainter::centerMark(const OdGePoint2d& center, double radius) 
   }
 }
 
-OdString OdDbDimensionPainter::complete(const OdString& measured) const {
-  const OdString& own = dimension_.dimensionText();
-  return own.isEmpty() ? measured : OdString(own).replace("<>", measured);
+OdString OdDbDimensionPainter::completeAngle(double angle) const {
+  return odDbAngleText(dimension_.dimensionText(), angle, vars);
 }
 
 OdString OdDbDimensionPainter::completeLength(double length, const char* sign) const {

@@ -42,8 +42,8 @@ class OdDbDimensionPainter {
   void textBehind(const OdGePoint2d& end, const OdGeVector2d& direction, const OdString& text);
   void definitionPoint(const OdGePoint3d& world);
 
-  // With the dimension's own words, and those of the style around a length.
-  OdString complete(const OdString& measured) const;
+  // With the dimension's own words, and those of the style.
+  OdString completeAngle(double angle) const;
   OdString completeLength(double length, const char* sign = "") const;
   OdGePoint2d textPosition() const { return textPosition_; }
 

@@ -156,19 +156,11 @@ OdString odDbFormatTolerance(const OdDbDimVars& v, bool isAngle) {
     return isAngle ? angleAlone(angleOf(t), v, v.DIMTDEC) : length(t, v, v.DIMTDEC, v.DIMTZIN);
   };
   if (v.DIMTP == v.DIMTM) return inSmallLetters("%%p" + tolerance(v.DIMTP), v);
-  // Both may lie on one side. The lower one has its sign turned, a zero too.
+  // Both may lie on one side. The lower one has its sign turned. A zero has none.
   const auto withSign = [&](double t) {
-    return (std::signbit(t) ? '-' : '+') + tolerance(std::fabs(t));
+    return (t < 0 ? '-' : t > 0 ? '+' : ' ') + tolerance(std::fabs(t));
   };
   return inSmallLetters(QStringLiteral("\\S%1^%2;").arg(withSign(v.DIMTP), withSign(-v.DIMTM)), v);
-}
-
-double odDbRoundingOf(double length, const OdDbDimVars& v) {
-  const double value = length * std::fabs(v.DIMLFAC);
-  const bool isFraction = v.DIMLUNIT == kArchitectural || v.DIMLUNIT == kFractional;
-  const double step = std::pow(isFraction ? 2 : 10, -qBound(0, v.DIMDEC, 8));
-  const double rounded = v.DIMRND > 0 ? inSteps(value, v.DIMRND) * v.DIMRND : value;
-  return std::fabs(inSteps(rounded, step) * step - value);
 }
 
 OdString odDbFormatLength(double value, const OdDbDimVars& v) {
@@ -188,9 +180,9 @@ OdString odDbFormatAngle(double angle, const OdDbDimVars& v) {
   return angleAlone(angle, v, places) + odDbFormatTolerance(v, true);
 }
 
-OdString odDbWithStyleWords(const OdString& words, const OdDbDimVars& vars) {
+OdString odDbWithStyleWords(const OdString& words, const OdDbDimVars& vars, bool isAngle) {
   OdString style = inWords("<>", vars.DIMPOST, "<>");
-  if (vars.DIMALT && !words.contains("[]"))
+  if (vars.DIMALT && !isAngle && !words.contains("[]"))
     style += vars.DIMPOST.endsWith("\\X") ? "[]" : " []";  // which may stand below the line
   return words.isEmpty() ? style : OdString(words).replace("<>", style);
 }
@@ -207,6 +199,5 @@ OdString odDbLengthText(const OdString& words, double length, const OdString& si
 }
 
 OdString odDbAngleText(const OdString& words, double angle, const OdDbDimVars& vars) {
-  const OdString value = odDbFormatAngle(angle, vars);
-  return words.isEmpty() ? value : OdString(words).replace("<>", value);
+  return odDbWithStyleWords(words, vars, true).replace("<>", odDbFormatAngle(angle, vars));
 }

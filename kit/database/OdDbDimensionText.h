@@ -7,8 +7,6 @@
 // A length or an angle in its unit, with its tolerance: "12'-0 5/8\"", "45%%d".
 OdString odDbFormatLength(double length, const OdDbDimVars& vars);
 OdString odDbFormatAngle(double angle, const OdDbDimVars& vars);
-// How far from the truth it is when it is written.
-double odDbRoundingOf(double length, const OdDbDimVars& vars);
 // What follows a length or an angle for its tolerance; mostly nothing.
 OdString odDbFormatTolerance(const OdDbDimVars& vars, bool isAngle = false);
 
@@ -19,4 +17,5 @@ OdString odDbLengthText(const OdString& words, double length, const OdString& si
                         const OdDbDimVars& vars);
 OdString odDbAngleText(const OdString& words, double angle, const OdDbDimVars& vars);
 // The words of a dimension with those of its style: "<> mm []", where nothing else is to be added.
-OdString odDbWithStyleWords(const OdString& words, const OdDbDimVars& vars);
+// Angles have no second unit.
+OdString odDbWithStyleWords(const OdString& words, const OdDbDimVars& vars, bool isAngle = false);

@@ -95,6 +95,24 @@ OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension) {
   return vars;
 }
 
+OdGePoint3d odDbTextMiddle(const OdDbDimension& dimension) {
+  constexpr int kWithLeader = 1;
+  constexpr double kFlat = 0.26;  // 15 degrees: below it programs store the one or the other
+  OdGePoint3d middle = dimension.textPosition();
+  const auto* chord = dynamic_cast<const OdDbChordDimension*>(&dimension);
+  const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>();
+  if (!chord || !picture || dimension.dimVars().DIMTMOVE != kWithLeader) return middle;
+  picture->forEachEntity([&](const OdDbEntity& piece) {
+    const auto* text = dynamic_cast<const OdDbMText*>(&piece);
+    if (!text) return;
+    const OdGeMatrix3d m = dimension.blockTransform();
+    const OdGeVector3d along = (m * text->direction()).normal();
+    if (along.cross(chord->line()).length() > kFlat * chord->measurement())
+      middle = middle + along * along.dot(m * text->location() - middle);
+  });
+  return middle;
+}
+
 OdDbDimensionUse::OdDbDimensionUse(const OdDbDatabase& database) : database_(database) {
   const OdDbSymbolTable* blocks = database.table(OdDbFields::kBlocks);
   const bool hasAny =
@@ -146,13 +164,14 @@ std::vector<OdDbDimensionUse::Voter> OdDbDimensionUse::seenOnes(bool asSeen) con
   return all;
 }
 
-// What nobody sees may have any size, but says how the drawing writes its numbers.
-std::vector<OdDbDimensionUse::Voter> OdDbDimensionUse::hiddenOnes() const {
+// At which scale they will be seen is unknown, but they say how the drawing writes its numbers.
+std::vector<OdDbDimensionUse::Voter> OdDbDimensionUse::hiddenOnes(bool asSeen) const {
   std::vector<Voter> all;
   for (const auto& [block, content] : contents_)
     for (const OdDbDimension* dimension : content.dimensions) {
       if (all.size() >= kEnough) return all;
-      all.push_back({dimension->dimVars(), odDbMeasuresAngle(*dimension)});
+      all.push_back({odDbDrawnDimVars(*dimension), odDbMeasuresAngle(*dimension)});
+      if (!asSeen) continue;
       for (auto size : kSizes) all.back().vars.*size = database_.header().*size;
     }
   return all;
@@ -179,7 +198,7 @@ static void takeUsual(OdDbDimVars& usual, Member member,
 
 OdDbDimVars OdDbDimensionUse::usualVars(bool asSeen) const {
   std::vector<Voter> all = seenOnes(asSeen);
-  if (asSeen && all.empty()) all = hiddenOnes();
+  if (all.empty()) all = hiddenOnes(asSeen);
   OdDbDimVars usual = database_.header();
   std::vector<const OdDbDimVars*> voters, lengths, angles, ofUnit, ofScale;
   for (const Voter& v : all) {

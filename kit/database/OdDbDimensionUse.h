@@ -25,6 +25,9 @@ bool odDbMeasuresAngle(const OdDbDimension& dimension);
 // what they write there, and a style may leave the size to the scale of annotations.
 OdDbDimVars odDbDrawnDimVars(const OdDbDimension& dimension);
 
+// The middle of the text along its line. Radii and diameters with a leader store the leader's end.
+OdGePoint3d odDbTextMiddle(const OdDbDimension& dimension);
+
 class OdDbDimensionUse {
  public:
   explicit OdDbDimensionUse(const OdDbDatabase& database);
@@ -33,7 +36,8 @@ class OdDbDimensionUse {
   // and leave those of erased dimensions behind.
   bool isPicture(const OdDbBlockTableRecord& block) const;
 
-  // Each variable as most dimensions have it that can be seen; the header's where there are none.
+  // Each variable as most dimensions have it that can be seen, or all where there are none of
+  // those; the header's in a drawing without any.
   // asSeen: with their sizes times the scale of the references around them and no other scale, and
   // with strokes that need no block.
   OdDbDimVars usualVars(bool asSeen = false) const;
@@ -48,7 +52,7 @@ class OdDbDimensionUse {
     bool measuresAngle = false;
   };
   std::vector<Voter> seenOnes(bool asSeen) const;
-  std::vector<Voter> hiddenOnes() const;
+  std::vector<Voter> hiddenOnes(bool asSeen) const;
 
   const OdDbDatabase& database_;
   std::vector<OdDbObjectId> layouts_;

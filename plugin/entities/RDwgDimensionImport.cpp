@@ -21,10 +21,20 @@ bool isOnSheet(const RDwgImporter& importer) {
   return block && block->getLayoutId() != RObject::INVALID_ID && !block->isModelSpace();
 }
 
-// A negative factor holds on sheets only.
-double linearFactorOf(const RDwgImporter& importer, const OdDbDimVars& style) {
-  if (!(style.DIMLFAC < 0)) return style.DIMLFAC;
-  return isOnSheet(importer) ? -style.DIMLFAC : 1;
+bool isSameMeasure(double a, double b) {
+  constexpr double kNegligible = 1e-6;
+  return std::fabs(a - b) <= kNegligible * std::fabs(b);
+}
+
+// A negative factor holds on sheets only. What was drawn on one may be a block by now: there the
+// length tells that its program measured.
+double linearFactorOf(const RDwgImporter& importer, const OdDbDimension& dimension, double own) {
+  const double factor = std::fabs(own);
+  const auto isFromSheet = [&] {
+    return importer.getCurrentBlockId() != importer.getDocument().getModelSpaceBlockId() &&
+           isSameMeasure(dimension.savedMeasurement(), factor * dimension.measurement());
+  };
+  return own >= 0 || isOnSheet(importer) || isFromSheet() ? factor : 1;
 }
 
 // The host has one colour for a dimension; the style may have one for each of its parts.
@@ -43,70 +53,53 @@ const char* signOf(const OdDbDimension& dimension) {
 
 // The host has one set of settings for all dimensions. What one of them has of its own to say
 // besides the value goes into its label.
-QString labelOfLength(const RDwgImporter& importer, const OdDbDimension& dimension,
-                      const QString& typed, OdDbDimVars own, bool isMeasuredAlike) {
-  const auto known = [&](KV::KnownVariable v) {
-    return importer.getDocument().getKnownVariable(v);
-  };
-  const auto inFeet = [](int unit) {
-    enum { kEngineering = 3, kArchitectural = 4 };
-    return unit == kEngineering || unit == kArchitectural;
-  };
-  OdDbDimVars usual;
-  usual.DIMLUNIT = known(KV::DIMLUNIT).toInt();
-  usual.DIMDEC = known(KV::DIMDEC).toInt();
-  usual.DIMRND = known(KV::DIMRND).toDouble();
-  usual.DIMLFAC = own.DIMLFAC;
-  usual.DIMPOST = known(KV::DIMPOST).toString();
-  usual.DIMALT = known(KV::DIMALT).toBool();
-
+QString labelOf(const RDwgImporter& importer, const OdDbDimension& dimension,
+                const RDimensionData& data, const QString& typed, const OdDbDimVars& own) {
+  const bool isAngle = odDbMeasuresAngle(dimension);
+  const double measured = dimension.measurement();
   const QString sign = signOf(dimension);
-  QString label = odDbWithStyleWords(typed, own);
+  const auto textOf = [&](const QString& words, const OdDbDimVars& vars) -> QString {
+    return isAngle ? odDbAngleText(words, measured, vars)
+                   : odDbLengthText(words, measured, sign, vars);
+  };
+  OdDbDimVars usual = own;
+  const auto take = [&](auto& value, KV::KnownVariable variable) {
+    using T = std::decay_t<decltype(value)>;
+    value = importer.getDocument().getKnownVariable(variable).template value<T>();
+  };
+  take(usual.DIMLUNIT, KV::DIMLUNIT);
+  take(usual.DIMDEC, KV::DIMDEC);
+  take(usual.DIMRND, KV::DIMRND);
+  take(usual.DIMPOST, KV::DIMPOST);
+  take(usual.DIMAUNIT, KV::DIMAUNIT);
+  take(usual.DIMADEC, KV::DIMADEC);
+  take(usual.DIMALT, KV::DIMALT);
+  take(usual.DIMALTF, KV::DIMALTF);
+  take(usual.DIMALTD, KV::DIMALTD);
+  take(usual.DIMALTU, KV::DIMALTU);
+  take(usual.DIMALTRND, KV::DIMALTRND);
+  take(usual.DIMAPOST, KV::DIMAPOST);
+
+  QString label = odDbWithStyleWords(typed, own, isAngle);
   if (!sign.isEmpty()) label.replace(sign + "<>", "<>");
   const bool hasOtherSign =
       !sign.isEmpty() && own.DIMPOST.indexOf("<>") > 0 && !own.DIMPOST.startsWith(sign + "<>");
-  const bool hasOtherSecond =
-      label.contains("[]") && !RMath::fuzzyCompare(own.DIMALTF, known(KV::DIMALTF).toDouble());
-  const double length = dimension.measurement(), negligible = 1e-9 * length;
-  const double rounding = odDbRoundingOf(length, own),
-               usualRounding = odDbRoundingOf(length, usual);
-  const bool isCoarser = usualRounding > rounding + negligible;
-  const bool isRounded =
-      own.DIMRND > 0 && own.DIMRND != usual.DIMRND && rounding > usualRounding + negligible;
-  // The number itself, where the host would write another one.
-  if (!isMeasuredAlike || own.DIMLIM || hasOtherSign || hasOtherSecond ||
-      inFeet(usual.DIMLUNIT) != inFeet(own.DIMLUNIT) || isCoarser || isRounded)
-    return odDbLengthText(typed, length, sign, own);
-  label.replace("<>", "<>" + odDbFormatTolerance(own));
-  return label == odDbWithStyleWords({}, usual) ? QString() : label;
-}
-
-QString labelOfAngle(const RDwgImporter& importer, const OdDbDimension& dimension,
-                     const QString& typed, OdDbDimVars own, bool isMeasuredAlike) {
-  const auto known = [&](KV::KnownVariable v) {
-    return importer.getDocument().getKnownVariable(v).toInt();
+  // Without the zeros at their end.
+  const auto numbersIn = [&](OdDbDimVars vars) {
+    constexpr int kNoTrailingZeros = 8, kNoTrailingZerosOfAngles = 2;
+    vars.DIMZIN = vars.DIMALTZ = kNoTrailingZeros;
+    vars.DIMAZIN = kNoTrailingZerosOfAngles;
+    vars.DIMPOST = QString();
+    vars.DIMALT = false;
+    return textOf(label, vars);
   };
-  const double angle = dimension.measurement();
-  const QString label = odDbAngleText(typed, angle, own);
-  if (!isMeasuredAlike || own.DIMLIM || own.DIMAUNIT != known(KV::DIMAUNIT)) return label;
-  const QString tolerance = odDbFormatTolerance(own, true);
-  constexpr int kNoZerosAtEnd = 2;
-  own.DIMAZIN = kNoZerosAtEnd;
-  OdDbDimVars usual = own;
-  usual.DIMADEC = known(KV::DIMADEC);
-  const bool isCoarser =
-      usual.DIMADEC < own.DIMADEC && odDbFormatAngle(angle, usual) != odDbFormatAngle(angle, own);
-  if (isCoarser) return label;
-  return tolerance.isEmpty()
-             ? typed
-             : (typed.isEmpty() ? "<>" : QString(typed)).replace("<>", "<>" + tolerance);
-}
-
-// The host measures what is seen from above and along the axes.
-bool isMeasuredAlike(const OdDbDimension& dimension, const RDimensionData& data) {
-  constexpr double kNegligible = 1e-6;
-  const double measured = dimension.measurement();
-  return std::fabs(data.getMeasuredValue() - measured) <= kNegligible * measured;
+  // The numbers themselves, where the host would write others. It measures what is seen from above
+  // and along the axes.
+  const bool isMeasuredAlike = isSameMeasure(data.getMeasuredValue(), measured);
+  if (!isMeasuredAlike || own.DIMLIM || hasOtherSign || numbersIn(own) != numbersIn(usual))
+    return textOf(typed, own);
+  label.replace("<>", "<>" + odDbFormatTolerance(own, isAngle));
+  return label == odDbWithStyleWords({}, usual, isAngle) ? QString() : label;
 }
 
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
@@ -115,16 +108,16 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
                            : importer.text(dimension.dimensionText());
   if (version2) importer.fixVersion2String(label);
   OdDbDimVars style = odDbDrawnDimVars(dimension);
-  style.DIMLFAC = linearFactorOf(importer, style);
-  if (!version2)
-    label = (odDbMeasuresAngle(dimension) ? labelOfAngle : labelOfLength)(
-        importer, dimension, label, style, isMeasuredAlike(dimension, data));
+  style.DIMLFAC = linearFactorOf(importer, dimension, style.DIMLFAC);
+  if (!version2) label = labelOf(importer, dimension, data, label, style);
   QString upper, lower;
   importer.fixDimensionLabel(label, upper, lower);
   data.setText(label);
   data.setUpperTolerance(upper);
   data.setLowerTolerance(lower);
-  data.setTextPosition(importer.toRVector(dimension.textPosition()));
+  // Designs store the middle, whatever leads to it.
+  data.setTextPosition(importer.toRVector(importer.isDesign() ? dimension.textPosition()
+                                                              : odDbTextMiddle(dimension)));
   const bool round = dynamic_cast<RDimRadialData*>(&data) || dynamic_cast<RDimAngularData*>(&data);
   data.setCustomTextPosition(!dimension.isUsingDefaultTextPosition() || (version2 && !round));
 

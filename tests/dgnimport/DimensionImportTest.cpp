@@ -7,6 +7,7 @@
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbDimensionText.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
@@ -565,6 +566,23 @@ TEST_F(DimensionImport, SecondUnitsAndTolerancesBecomeVariables) {
   EXPECT_NEAR(vars.DIMTP, 0.2, 1e-9);
   EXPECT_NEAR(vars.DIMTM, 0.1, 1e-9);
   EXPECT_NEAR(vars.DIMTFAC, 0.5, 1e-9);
+}
+
+TEST_F(DimensionImport, ZeroTolerancesHaveASignWhereTheDesignShowsIt) {
+  for (const bool hasSign : {false, true}) {
+    const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
+    const auto tolerance = odNew<OdDgDimOptionTolerance>();
+    tolerance->setLowerValue(1);
+    tolerance->setShowSignForZero(hasSign);
+    d->setOption(tolerance.get());
+    d->setFlag(kDimShowTolerance, true);
+    model->addElement(d);
+  }
+  EXPECT_EQ(import(), 0);
+  QStringList tolerances;
+  for (const OdDbDimension* d : all<OdDbDimension>())
+    tolerances << odDbFormatTolerance(d->dimVars()).section("\\S", 1).left(2);
+  EXPECT_EQ(tolerances, (QStringList{" 0", "+0"}));
 }
 
 }  // namespace

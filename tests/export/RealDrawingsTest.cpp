@@ -8,6 +8,10 @@
 #include "host/core/RSettings.h"
 #include "host/document/REntity.h"
 #include "host/shapes/RSpline.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbMText.h"
 #include "plugin/RDwgImporter.h"
 #include "proxies/RDwgSplineProxy.h"
 #include "tests/export/Settings.h"
@@ -98,6 +102,36 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"dwg/multileaders.dwg", "R15 [2000/LT2000] DWG"},
                     Case{"dwg/star-layer.dwg", "R14 DXF"},
                     Case{"dwg/r2000-closed-spline.dwg", "R32 [2018] DWG"}));
+
+// From left to right: the middle of what each dimension says, by its handle.
+QMap<uint64_t, double> textPlaces(const QString& path) {
+  QMap<uint64_t, double> texts;
+  const OdDbDatabasePtr drawing = odNew<OdDbDatabase>();
+  drawing->readFile(RDwgServices::init()->createFile(path), false);
+  for (const OdDbObjectId id : drawing->allObjects())
+    if (const auto* d = id.get<OdDbDimension>())
+      d->dimBlockId().get<OdDbBlockTableRecord>()->forEachEntity([&](const OdDbEntity& e) {
+        if (const auto text = OdDbMText::cast(&e)) texts[id.handle()] = text->location().x;
+      });
+  return texts;
+}
+
+// Where radii and diameters have a leader, its end was stored as their place.
+TEST_F(RealDrawings, TextsOfDimensionsAreSavedWhereTheyWere) {
+  for (const char* name : {"dwg/diameters.dwg", "dwg/linear-dimensions.dwg"}) {
+    REQUIRE_SAMPLE(sample, name);
+    RDocument document;
+    ASSERT_TRUE(RDwgImporter(document, nullptr, nullptr).importFile(sample, QString()));
+    const QTemporaryDir folder;
+    const QString saved = folder.filePath("out.dwg");
+    ASSERT_TRUE(
+        RDwgExporter(document, nullptr, nullptr).exportFile(saved, "R32 [2018] DWG", false));
+    const auto before = textPlaces(sample), after = textPlaces(saved);
+    EXPECT_GE(before.size(), 2);
+    for (auto text = before.begin(); text != before.end(); ++text)
+      EXPECT_NEAR(after.value(text.key()), *text, 0.01) << name << std::hex << ' ' << text.key();
+  }
+}
 
 TEST_F(RealDrawings, AllKeepTheirSettingsAndEntities) {
   REQUIRE_SAMPLE(one, "r2000.dwg");

@@ -33,7 +33,8 @@ TEST(DimensionImport, TheSettingsOfMostDimensionsThatCanBeSeenHold) {
   };
   EXPECT_EQ(decimals(*drawing(seen, hidden)), 1);
   EXPECT_EQ(decimals(*drawing(seen + insert, hidden)), 3);
-  EXPECT_EQ(decimals(*drawing({}, hidden)), 6);
+  EXPECT_EQ(decimals(*drawing({}, hidden)), 3);
+  EXPECT_EQ(decimals(*drawing({})), 6);
 }
 
 TEST(DimensionImport, WhatOneOfThemAloneSaysIsInItsLabel) {
@@ -52,6 +53,10 @@ TEST(DimensionImport, WhatOneOfThemAloneSaysIsInItsLabel) {
        "",
        "<>{\\H0.5x;\\S+2^+1;}",
        "12{\\H0.5x;\\S+2^+1;}"},
+      {{"71 1070 1", "47 1040 0", "48 1040 1", "272 1070 0", "146 1040 1"},
+       "",
+       "<>\\S 0^-1;",
+       "12\\S 0^-1;"},
       // The number itself where the host's would be coarser, or read as something else.
       {{"144 1040 0.3", "271 1070 1"}, "", "3.6", "3.6"},
       {{"45 1040 5"}, "", "10", "10"},
@@ -68,17 +73,58 @@ TEST(DimensionImport, WhatOneOfThemAloneSaysIsInItsLabel) {
   }
 }
 
+TEST(DimensionImport, NoneSaysAnotherNumberThanItsOwn) {
+  const struct {
+    QStringList usual, own;
+    const char *label, *shown;
+  } cases[] = {
+      {{"271 1070 4"}, {"271 1070 1", "144 1040 0.508125"}, "6.1", "6.1"},
+      // Zeros alone are no other number.
+      {{"271 1070 1"}, {"271 1070 0"}, "", "12.0"},
+      {{"271 1070 0"}, {"271 1070 1"}, "", "12"},
+      {{"277 1070 4", "271 1070 4"},
+       {"277 1070 4", "271 1070 0", "144 1040 16.015625"},
+       "16'",
+       "16'"},
+      // Nor does the second unit.
+      {{"170 1070 1", "171 1070 2", "271 1070 0"}, {"171 1070 0"}, "12 [305]", "12 [305]"},
+  };
+  for (const auto& c : cases) {
+    const auto imported = drawing(dimension(c.usual).repeated(2) + dimension(c.usual + c.own));
+    const RDimAlignedData& data = imported->all<RDimAlignedEntity>().at(2)->getData();
+    EXPECT_EQ(data.getText(), c.label);
+    EXPECT_EQ(data.getMeasurement(), c.shown);
+  }
+}
+
+// What was drawn on a sheet may be a block by now; what its program measured tells.
+TEST(DimensionImport, FactorsOfSheetsHoldWhereTheyWereMeasured) {
+  const auto measured = [](const char* length) {
+    return dimension({"144 1040 -7", "271 1070 0"})
+        .replace("70 1\n", QString("70 1\n42 %1\n").arg(length));
+  };
+  const QString block =
+      "0 BLOCK\n8 0\n2 Detail\n10 0\n20 0\n" + measured("84") + measured("12") + "0 ENDBLK\n8 0\n";
+  const auto imported = drawing(measured("84"), block);
+  QStringList shown;
+  for (const char* place : {"Detail", "*Model_Space"})
+    for (const RDimAlignedEntity* d : imported->all<RDimAlignedEntity>(place))
+      shown << d->getData().getMeasurement();
+  EXPECT_EQ(shown, (QStringList{"84", "12", "12"}));
+}
+
 TEST(DimensionImport, AnglesHaveTheDecimalsOfAngles) {
   const QString angle =
       "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n10 4\n20 1\n70 5\n"
       "100 AcDb3PointAngularDimension\n13 4\n23 0\n14 4\n24 3\n15 0\n25 0\n"
       "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 179\n1070 %1\n1002 }\n";
-  const auto imported =
-      drawing(dimension({}).repeated(9) + angle.arg(1).repeated(2) + angle.arg(3) + angle.arg(0));
+  const QString words = "1\n1070 3\n1000 about <>";
+  const auto imported = drawing(dimension({}).repeated(9) + angle.arg(1).repeated(2) +
+                                angle.arg(3) + angle.arg(0) + angle.arg(words));
   QStringList shown;
   for (const RDimAngularEntity* d : imported->all<RDimAngularEntity>())
     shown << d->getData().getMeasurement();
-  EXPECT_EQ(shown, (QStringList{u8"36.9°", u8"36.9°", u8"36.870°", u8"36.9°"}));
+  EXPECT_EQ(shown, (QStringList{u8"36.9°", u8"36.9°", u8"36.870°", u8"37°", u8"about 36.9°"}));
 }
 
 // The host measures along the axes, has one unit for angles and draws none beyond 180 degrees.
