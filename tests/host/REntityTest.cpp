@@ -186,6 +186,16 @@ TEST(RTextRenderer, PutsRunsWhereTheirAlignmentSays) {
   EXPECT_LT(turned.c2.y, 50);
   EXPECT_GT(turned.getHeight(), turned.getWidth());
 
+  text.setAngle(0);
+  text.setHAlign(KV::HAlignLeft);
+  for (const char* tabs : {"H\t\tH", "\tH\tH", "HHHHH\tH"}) {
+    text.setText(tabs);
+    const RBox box = RTextRenderer(text).getBoundingBox();
+    // From 8 text heights on, as wide as an H.
+    EXPECT_NEAR(box.c2.x, 100 + 80 + turned.getHeight() / 2, 1) << tabs;
+  }
+
+  text.setText("HH");
   text.setHAlign(KV::HAlignFit);
   text.setPosition({0, 0});
   text.setAlignmentPoint({60, 0});
