@@ -10,6 +10,7 @@
 #include "host/document/RLayer.h"
 #include "host/document/RLinetype.h"
 #include "host/document/RTransaction.h"
+#include "host/entities/RTextEntity.h"
 
 namespace {
 
@@ -22,6 +23,23 @@ const Object* stored(const RStorage& storage, RObject::Id id, RObject::Type type
 template <class Object>
 QSharedPointer<Object> copyOf(const Object* object) {
   return object ? object->clone().template staticCast<Object>() : QSharedPointer<Object>();
+}
+
+// Definitions of attributes are seen in a space, but not where their block is placed.
+bool isShown(const REntity& entity, bool isInSpace) {
+  if (entity.isUndone() || entity.getData().isHidden()) return false;
+  if (entity.getType() == RObject::AttributeDefinition) return isInSpace;
+  return entity.getType() != RObject::Attribute ||
+         !static_cast<const RAttributeEntity&>(entity).getData().isInvisible();
+}
+
+bool isText(const REntity& entity) {
+  return entity.getType() == RObject::Text || entity.getType() == RObject::Attribute;
+}
+
+bool isBlank(const REntity& text) {
+  const auto& data = static_cast<const RTextBasedEntity&>(text).getData();
+  return data.getPlainText().trimmed().isEmpty();
 }
 
 }  // namespace
@@ -181,11 +199,17 @@ RBox RDocument::getBlockBoundingBox(Id blockId) const {
   // A block that contains itself finds its base point.
   const RBlock* block = queryBlockDirect(blockId);
   blockBoxes_.insert(blockId, block ? RBox(block->getOrigin(), block->getOrigin()) : RBox());
+  const bool isSpace =
+      blockId == modelSpaceBlockId_ || (block && block->getLayoutId() != RObject::INVALID_ID);
   RBox box;
   for (const Id id : queryBlockEntities(blockId)) {
     const REntity* entity = queryEntityDirect(id);
-    if (!entity->isUndone() && !entity->getData().isHidden())
-      box.growToInclude(entity->getBoundingBox());
+    if (!isShown(*entity, isSpace)) continue;
+    const RBox before = box;
+    box.growToInclude(entity->getBoundingBox());
+    // Most texts lie within what is there, and needn't be read once more.
+    const bool grows = isText(*entity) && (box.c1 != before.c1 || box.c2 != before.c2);
+    if (grows && isBlank(*entity)) box = before;
   }
   blockBoxes_.insert(blockId, box);
   --blockBoxesDepth_;

@@ -95,7 +95,7 @@ class RDocument {
   const QString& getFileVersion() const { return fileVersion_; }
   void setFileVersion(const QString& version) { fileVersion_ = version; }
 
-  // Of what isn't hidden.
+  // Of what can be seen, on frozen layers too.
   RBox getBoundingBox() const { return getBlockBoundingBox(modelSpaceBlockId_); }
   // Remembered until an object is stored. Blocks that contain themselves count once.
   RBox getBlockBoundingBox(Id blockId) const;

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr double kGap = 0.01;           // that a loop may have, as a part of its size
+constexpr double kMissedCorner = 0.1;   // how far lines may pass it, or end before it
 constexpr int kMaxShapesToSort = 2000;  // of loops that don't come in order
 ROwnedProxy<RHatchProxy> proxy;
 
@@ -53,6 +54,19 @@ bool orderInPlace(const Loop& loop, double gap) {
     if (!follow(*loop[i], loop[i - 1]->getEndPoint(), gap)) return false;
   }
   return gapBetween(loop.last()->getEndPoint(), first.getStartPoint()) <= gap;
+}
+
+// Two lines end where they cross; beside another shape a line ends at that one's end.
+void joinAtCorner(RShape& shape, RShape& next, double reach) {
+  auto* line = dynamic_cast<RLine*>(&shape);
+  auto* nextLine = dynamic_cast<RLine*>(&next);
+  RVector corner = line ? next.getStartPoint() : shape.getEndPoint();
+  if (line && nextLine) {
+    const RVector crossing = shape.getIntersectionPoints(next, false).value(0, corner);
+    if (gapBetween(crossing, corner) <= reach) corner = crossing;
+  }
+  if (line) line->setEndPoint(corner);
+  if (nextLine) nextLine->setStartPoint(corner);
 }
 
 // The shape with an end that is nearest to a point.
@@ -129,6 +143,18 @@ bool RHatchData::order() {
     return false;
   boundary_ = ordered;
   return true;
+}
+
+void RHatchData::trimCorners() {
+  for (Loop& loop : boundary_) {
+    const double usual = allowedGap(loop), reach = kMissedCorner * sizeOf(loop);
+    if (loop.size() < 2 || !orderInPlace(loop, reach)) continue;
+    for (int i = 0; i < loop.size(); ++i) {
+      RShape &shape = *loop[i], &next = *loop[(i + 1) % loop.size()];
+      if (gapBetween(shape.getEndPoint(), next.getStartPoint()) > usual)
+        joinAtCorner(shape, next, reach);
+    }
+  }
 }
 
 void RHatchData::mirror(const RLine& axis) {

@@ -41,6 +41,9 @@ class RHatchData : public REntityData {
   // loops. Open loops may close one another. False if one doesn't close, with the small gaps of
   // real drawings allowed; then it stays as it was.
   bool order();
+  // Lets lines end at their neighbours, in outlines that were drawn past their corners or not up to
+  // them.
+  void trimCorners();
 
   // A pattern of the hatch's own, already at its scale and angle.
   bool hasCustomPattern() const { return !pattern_.getPatternLines().isEmpty(); }

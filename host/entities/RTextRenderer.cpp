@@ -7,6 +7,7 @@
 #include "host/core/RFontList.h"
 #include "host/entities/RTextEntity.h"
 #include "host/entities/RTextFormat.h"
+#include "kit/graphics/OdFont.h"
 
 namespace {
 
@@ -25,7 +26,8 @@ struct Line {
   double width = 0, height = 0;
 };
 
-Piece shape(const RTextRun& run) {
+// lineWidth: of what stands before it.
+Piece shape(const RTextRun& run, double lineWidth) {
   // Fonts that only CAD programs have are drawn with the system's own.
   QFont font(RFontList::isCadFont(run.font, {}) ? QString("DejaVu Sans") : run.font);
   font.setPixelSize(int(kFontSize));
@@ -34,10 +36,18 @@ Piece shape(const RTextRun& run) {
   const QFontMetricsF metrics(font);
   // The height of a text is that of its capitals.
   const double scale = run.height / std::max(1.0, metrics.capHeight());
+  const double across = scale * run.widthFactor;
   QPainterPath path;
-  path.addText(0, 0, font, run.text);
-  return {run, QTransform::fromScale(scale * run.widthFactor, -scale).map(path),
-          metrics.horizontalAdvance(run.text) * scale * run.widthFactor};
+  double x = 0;
+  const QStringList parts = run.text.split('\t');
+  for (const QString& part : parts) {
+    if (&part != &parts.front() && across > 0)
+      x = (OdFont::afterTab(lineWidth + x * across, run.height) - lineWidth) / across;
+    path.addText(x, 0, font, part);
+    x += metrics.horizontalAdvance(part);
+  }
+  const double width = x * across;
+  return {run, QTransform::fromScale(across, -scale).map(path), width};
 }
 
 void append(Line& line, const Piece& piece) {
@@ -50,7 +60,7 @@ void append(Line& line, const Piece& piece) {
 void wrap(const QList<RTextRun>& runs, double frame, QList<Line>& lines) {
   lines.append(Line());
   for (const RTextRun& run : runs) {
-    const Piece whole = shape(run);
+    const Piece whole = shape(run, lines.last().width);
     if (frame <= 0 || lines.last().width + whole.width <= frame) {
       append(lines.last(), whole);
       continue;
@@ -64,13 +74,13 @@ void wrap(const QList<RTextRun>& runs, double frame, QList<Line>& lines) {
       const QString word = run.text.mid(from, to - from);
       RTextRun longer = part;
       longer.text += word;
-      const Piece piece = shape(longer);
+      const Piece piece = shape(longer, lines.last().width);
       const bool isFirst = part.text.isEmpty() && lines.last().pieces.isEmpty();
       if (!isFirst && lines.last().width + piece.width > frame) {
         if (!part.text.isEmpty()) append(lines.last(), fitting);
         lines.append(Line());
         part.text = word;
-        fitting = shape(part);
+        fitting = shape(part, 0);
       } else {
         part = longer;
         fitting = piece;

@@ -125,6 +125,7 @@ struct TK_Shell : BBaseOpcodeHandler {
   std::vector<int32_t> faces;
   std::vector<std::optional<HsfColor>> faceColors;  // for each face and hole, or empty
   std::vector<HsfEdge> hiddenEdges;                 // sorted
+  bool statesEdges = false;                         // else those are hidden that lie in a flat face
   void clear();
   void read(HsfReader& in) override;
 };

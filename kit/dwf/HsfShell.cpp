@@ -9,6 +9,7 @@
 
 #include "kit/dwf/HsfConnectivity.h"
 #include "kit/dwf/HsfHandlers.h"
+#include "kit/geometry/OdGePolygon.h"
 
 namespace {
 
@@ -50,10 +51,6 @@ Head readHead(HsfReader& in) {
   if (flags & kTwoMoreBytes) flags |= uint32_t(in.u16()) << 8;
   if (!(flags & kFirstPass)) in.u32();
   return {flags, in.u8() == 0};
-}
-
-HsfReader::End unknownEnd(uint32_t flags) {
-  return flags & kHasAttributes ? HsfReader::kAfterAZero : HsfReader::kHereOrLater;
 }
 
 // Whether so many samples fill so many bytes, give or take the last word.
@@ -180,7 +177,62 @@ bool readHiddenEdges(HsfReader& in, bool isInOrder, TK_Shell& shell) {
     if (isInOrder ? !isSeen : next - edge > 1) shell.hiddenEdges.push_back(*edge);
     edge = next;
   }
+  shell.statesEdges = true;
   return true;
+}
+
+// Hides the edges between two faces of one colour that lie in one plane. Points are compared by
+// their places: many shells give each triangle points of its own.
+void hideFlatEdges(TK_Shell& shell) {
+  constexpr double kFlat = kPi / 180;
+  struct Face {
+    OdGeVector3d normal;
+    std::optional<HsfColor> color;
+  };
+  struct Side {
+    HsfEdge places, edge;
+    uint32_t face;
+    bool isTurned;  // the face runs along it from the greater place to the lesser one
+  };
+  std::vector<Face> faces;
+  std::vector<Side> sides;
+  const OdGePoint3dArray& points = shell.points;
+  const std::vector<size_t> places = OdGe::welded(points);
+  const auto isThere = [&](int32_t corner) { return corner >= 0 && corner < points.size(); };
+  size_t loopCount = 0;
+  forEachLoop(shell.faces, [&](const int32_t* corners, size_t n, bool isHole) {
+    const size_t loop = loopCount++;
+    if (!std::all_of(corners, corners + n, isThere)) return;
+    if (!isHole || faces.empty()) {
+      Face& face = faces.emplace_back();
+      if (loop < shell.faceColors.size()) face.color = shell.faceColors[loop];
+      const auto toCorner = [&](size_t i) { return points[corners[i]] - points[corners[0]]; };
+      for (size_t i = 2; i < n; ++i) face.normal += toCorner(i - 1).cross(toCorner(i));
+      face.normal.normalizeSafe(1e-30);
+    }
+    for (size_t i = 0; i < n; ++i) {
+      const int32_t from = corners[i], to = corners[i + 1 < n ? i + 1 : 0];
+      const int32_t first = int32_t(places[size_t(from)]), last = int32_t(places[size_t(to)]);
+      sides.push_back({std::minmax(first, last), std::minmax(from, to), uint32_t(faces.size() - 1),
+                       first > last});
+    }
+  });
+  std::sort(sides.begin(), sides.end(),
+            [](const Side& a, const Side& b) { return a.places < b.places; });
+  const auto isFlat = [&faces](const Side& a, const Side& b) {
+    const Face &one = faces[a.face], &other = faces[b.face];
+    // Faces that are turned the same way run along their edge in opposite directions.
+    const OdGeVector3d normal = a.isTurned == b.isTurned ? -other.normal : other.normal;
+    return one.color == other.color && (one.normal - normal).length() < kFlat;
+  };
+  for (auto side = sides.begin(); side != sides.end();) {
+    const auto next =
+        std::find_if(side, sides.end(), [&](const Side& s) { return s.places != side->places; });
+    if (next - side == 2 && isFlat(side[0], side[1]))
+      for (const HsfEdge& edge : {side[0].edge, side[1].edge}) shell.hiddenEdges.push_back(edge);
+    side = next;
+  }
+  std::sort(shell.hiddenEdges.begin(), shell.hiddenEdges.end());
 }
 
 // For some faces: how many, and which, in as few bytes as the number of faces needs. Then, as for
@@ -254,6 +306,21 @@ void readAttributes(HsfReader& in, uint32_t flags, TK_Shell& shell) {
   }
 }
 
+// What follows points and faces. Those that couldn't be read are told as a loss.
+void readRest(HsfReader& in, const Head& head, bool isRead, const char* loss, TK_Shell& shell) {
+  const bool hasAttributes = head.flags & kHasAttributes;
+  if (!isRead) {
+    in.end = hasAttributes ? HsfReader::kAfterAZero : HsfReader::kHereOrLater;
+    if (head.isFinest) in.leftOut = loss;
+  } else if (hasAttributes) {
+    readAttributes(in, head.flags, shell);
+  }
+  if (!isRead || !head.isFinest)
+    shell.points.clear();
+  else if (!shell.statesEdges)
+    hideFlatEdges(shell);
+}
+
 bool readPointsAndFaces(HsfReader& in, uint32_t flags, TK_Shell& shell) {
   if (flags & kCollection) return false;
   if (flags & kPackedByConnectivity) {
@@ -277,6 +344,7 @@ void TK_Shell::clear() {
   faces.clear();
   faceColors.clear();
   hiddenEdges.clear();
+  statesEdges = false;
 }
 
 void TK_Shell::read(HsfReader& in) {
@@ -284,14 +352,7 @@ void TK_Shell::read(HsfReader& in) {
   const Head head = readHead(in);
   if (head.flags & kNull) return;
   if (head.flags & kBoundingOnly) return in.skip(2 * kPointSize);
-  const bool isRead = readPointsAndFaces(in, head.flags, *this);
-  if (!isRead) {
-    in.end = unknownEnd(head.flags);
-    if (head.isFinest) in.leftOut = kPackedShells;
-  } else if (head.flags & kHasAttributes) {
-    readAttributes(in, head.flags, *this);
-  }
-  if (!isRead || !head.isFinest) points.clear();
+  readRest(in, head, readPointsAndFaces(in, head.flags, *this), kPackedShells, *this);
 }
 
 void TK_Mesh::read(HsfReader& in) {
@@ -303,19 +364,13 @@ void TK_Mesh::read(HsfReader& in) {
     isRead = readPackedPoints(in, head.flags, points) && uint64_t(points.size()) == size;
   else
     points = in.points(in.checkedCount(size, kPointSize));
-  if (!isRead) {
-    in.end = unknownEnd(head.flags);
-    if (head.isFinest) in.leftOut = kPackedMeshes;
-  } else {
-    for (uint64_t at = 0; at + columns < size; ++at) {
-      if ((at + 1) % columns == 0) continue;
-      const int32_t corner = int32_t(at), above = int32_t(at + columns);
-      faces.insert(faces.end(), {3, corner, corner + 1, above});
-      faces.insert(faces.end(), {3, above, corner + 1, above + 1});
-    }
-    if (head.flags & kHasAttributes) readAttributes(in, head.flags, *this);
+  for (uint64_t at = 0; isRead && at + columns < size; ++at) {
+    if ((at + 1) % columns == 0) continue;
+    const int32_t corner = int32_t(at), above = int32_t(at + columns);
+    faces.insert(faces.end(), {3, corner, corner + 1, above});
+    faces.insert(faces.end(), {3, above, corner + 1, above + 1});
   }
-  if (!isRead || !head.isFinest) points.clear();
+  readRest(in, head, isRead, kPackedMeshes, *this);
 }
 
 void TK_Cylinder::read(HsfReader& in) {

@@ -43,7 +43,7 @@ class DxbReader {
 
   void read() {
     in_.skip(kMark.size());
-    db_.initialize();
+    db_.initialize(OdDbDatabase::kEnglish);  // the usual one has millimetres
     space_ = db_.getModelSpaceId().get<OdDbBlockTableRecord>();
     layer_ = db_.getLayerZeroId();
     try {

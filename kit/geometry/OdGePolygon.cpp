@@ -378,6 +378,29 @@ OdArray<OdArray<int>> OdGe::outlines(const OdArray<int>& faces) {
   return loops;
 }
 
+std::vector<size_t> OdGe::welded(const OdGePoint3dArray& all) {
+  const OdGePoint3d* const points = all.begin();
+  const size_t count = size_t(all.size());
+  const auto slotOf = [](const OdGePoint3d& p) {
+    size_t hash = 0;
+    for (const double d : {p.x, p.y, p.z}) hash = hash * 31 + std::hash<double>()(d);
+    return hash;
+  };
+  std::vector<size_t> first(count), known(2 * count + 1, count);  // count: a free slot
+  for (size_t i = 0; i < count; ++i) {
+    const OdGePoint3d& p = points[i];
+    first[i] = i;
+    if (std::isnan(p.x + p.y + p.z)) continue;
+    size_t slot = slotOf(p) % known.size();
+    const auto isTaken = [&](size_t by) {
+      return by < count && (points[by].x != p.x || points[by].y != p.y || points[by].z != p.z);
+    };
+    while (isTaken(known[slot])) slot = (slot + 1) % known.size();
+    first[i] = known[slot] = std::min(known[slot], i);
+  }
+  return first;
+}
+
 void OdGe::clip(OdGePoint3dArray& polygon, const OdGePlane& plane) {
   OdGePoint3dArray kept;
   for (int i = 0; i < polygon.size(); ++i) {

@@ -74,6 +74,9 @@ Location locate(const OdGePoint2d& p, const OdGePoint2dArray& polygon, double xT
 // counts, each followed by that many vertex indices; holes have negative counts.
 OdArray<OdArray<int>> outlines(const OdArray<int>& faces);
 
+// For each point the first one in the same place: many meshes give each face vertices of its own.
+std::vector<size_t> welded(const OdGePoint3dArray& points);
+
 // Leaves what lies on the side that the plane's normal points to.
 void clip(OdGePoint3dArray& polygon, const OdGePlane& plane);
 }  // namespace OdGe

@@ -45,7 +45,7 @@ OdGeExtents2d OdFont::textExtents(const OdString& text, double height) {
   double width = 0;
   bool below = false;
   for (QChar c : text) {
-    width += advance(c);
+    width = c == '\t' ? afterTab(width, kCapital) : width + advance(c);
     below = below || reachesBelow(c);
   }
   const double em = height / kCapital;
@@ -110,12 +110,12 @@ void OdFont::drawText(const OdString& given, bool raw, const OdGiTextStyle& styl
   for (QChar c : text) {
     OdGiGeometry nowhere;
     OdGePoint2d moved;
-    drawCharacter(c.unicode(), moved, nowhere);
+    if (c != '\t') drawCharacter(c.unicode(), moved, nowhere);
     own += advances.emplace_back(moved.x);
   }
   if (!(own > 0 && getAbove() > 0)) return;
   const double wide = style.widthFactor > 0 ? style.widthFactor : 1;
-  const double along = textExtents(text, size).max.x * wide / own;
+  const double along = textExtents(OdString(text).remove('\t'), size).max.x * wide / own;
   OdGeMatrix3d ofLetter = OdGeMatrix3d::scaling({along, size / getAbove(), 1});
   ofLetter(0, 1) = ofLetter(1, 1) * std::tan(style.obliquingAngle);
 
@@ -123,6 +123,10 @@ void OdFont::drawText(const OdString& given, bool raw, const OdGiTextStyle& styl
       out, OdGeMatrix3d::scaling({style.backwards ? -1.0 : 1.0, style.upsideDown ? -1.0 : 1.0, 1}));
   double x = 0;
   for (int i = 0; i < text.size(); ++i) {
+    if (text[i] == '\t' && !style.vertical) {
+      x = afterTab(x, size * wide);
+      continue;
+    }
     const double width = advances[size_t(i)] * along;
     const OdGeVector3d at = style.vertical
                                 ? OdGeVector3d(-width / 2, -size - i * verticalPitch(style), 0)

@@ -2,6 +2,7 @@
 // lie must not depend on the fonts that a machine has.
 #pragma once
 
+#include <cmath>
 #include <map>
 
 #include "kit/geometry/OdGeValues.h"
@@ -48,6 +49,12 @@ class OdFont : public OdRxObject {
   static constexpr double kHeight = 1.117, kInternalLeading = 0.117;
 
   static double advance(QChar c);
+  // Where the text goes on behind a tab at x: at the next multiple of four text heights from the
+  // line's start.
+  static double afterTab(double x, double height) {
+    const double stop = 4 * height;
+    return (std::floor(x / stop + 1e-9) + 1) * stop;
+  }
   // Of one plain line that starts at the origin, with capital letters of the given height.
   static OdGeExtents2d textExtents(const OdString& text, double height);
 

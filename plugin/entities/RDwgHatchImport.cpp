@@ -124,16 +124,24 @@ RHatchData projected(const RHatchData& own, const QTransform& plan) {
   return data;
 }
 
+// The loops that bound the hatch. One that the drawing itself calls open does so only where there
+// is no other, and lines are trimmed where the hatch would else be lost.
+bool findOutline(const OdDbHatch& hatch, RHatchData& data) {
+  for (const bool isTrimmed : {false, true})
+    for (const int withoutTypes : {0, int(OdDbHatch::kNotClosed)}) {
+      data = outlineOf(hatch, withoutTypes);
+      if (isTrimmed) data.trimCorners();
+      if (data.order() && data.getLoopCount()) return true;
+    }
+  return false;
+}
+
 struct RDwgHatchImporter {
   static void import(RDwgImporter& importer, const OdDbHatch& hatch) {
     if (hatch.isGradient()) return importer.noteDropped("%n gradient fill(|s) NOT imported");
-    RHatchData data = outlineOf(hatch, 0);
-    const bool allClosed = data.order();
-    // A loop that the drawing itself calls open bounds nothing.
-    if (!allClosed) data = outlineOf(hatch, OdDbHatch::kNotClosed);
-    if (!allClosed && !(data.order() && data.getLoopCount()))
-      return drop(importer, "loops not closed");
-    if (!data.getLoopCount()) return drop(importer, "no loops");
+    RHatchData data;
+    if (!findOutline(hatch, data))
+      return drop(importer, hatch.numLoops() ? "loops not closed" : "no loops");
 
     QString name = importer.text(hatch.patternName()).toUpper();
     double angle = hatch.patternAngle(), scale = hatch.patternScale();

@@ -1,41 +1,20 @@
 #include "plugin/entities/RDwgMeshLines.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
-#include <iterator>
 #include <map>
-#include <numeric>
-#include <tuple>
 #include <unordered_map>
 
 #include "host/entities/RShapeEntities.h"
+#include "kit/geometry/OdGePolygon.h"
 
 namespace {
 
 using Edge = std::pair<size_t, size_t>;
 
-// For each point the first one in the same place: many meshes give each face vertices of its own.
-std::vector<size_t> welded(const OdGePoint3dArray& all) {
-  const OdGePoint3d* const points = all.begin();
-  const auto placeOf = [points](size_t i) {
-    return std::tie(points[i].x, points[i].y, points[i].z);
-  };
-  std::vector<size_t> first(size_t(all.size()));
-  std::iota(first.begin(), first.end(), 0);
-  std::vector<size_t> order;
-  std::copy_if(first.begin(), first.end(), std::back_inserter(order),
-               [points](size_t i) { return !std::isnan(points[i].x + points[i].y + points[i].z); });
-  std::stable_sort(order.begin(), order.end(),
-                   [&](size_t a, size_t b) { return placeOf(a) < placeOf(b); });
-  for (size_t i = 1; i < order.size(); ++i)
-    if (placeOf(order[i]) == placeOf(order[i - 1])) first[order[i]] = first[order[i - 1]];
-  return first;
-}
-
 // Each once.
 std::vector<Edge> edgesOf(const OdDbPolyFaceMesh& mesh) {
-  const std::vector<size_t> vertexAt = welded(mesh.points);
+  const std::vector<size_t> vertexAt = OdGe::welded(mesh.points);
   std::vector<Edge> seen, hidden;
   mesh.forEachLoop([&](const OdDbPolyFaceMesh::Loop& loop) {
     for (int i = 0; i < loop.size; ++i) {

@@ -131,9 +131,9 @@ TEST_F(DwfModels, RealOnesAreWholeInTheirBoundingBoxes) {
     int units;
   } samples[] = {
       {"dwf/model-small.dwf", {0, 0, 0}, {151.34, 95.39, -151.92}, 0.01, {1, 24, 5, 0, 0}, 1},
-      {"dwf/model.dwf", {2778, -4, -774}, {4292, 59, -1336}, 1200, {40, 2606, 0, 1, 0}, 4},
+      {"dwf/model.dwf", {2778, -4, -774}, {4292, 59, -1336}, 1200, {40, 2279, 0, 1, 0}, 4},
       {"dwf/plan.dwf", {9578, 0, -1240}, {29984, 0, -18929}, 1000, {4, 32, 850, 18, 23}, 4},
-      {"dwf/lathe.dwf", {17, 0, 1028}, {4454, 1375, -346}, 20, {125, 100129, 12, 0, 0}, 1},
+      {"dwf/lathe.dwf", {17, 0, 1028}, {4454, 1375, -346}, 20, {125, 82425, 12, 0, 0}, 1},
   };
   for (const auto& sample : samples) {
     SCOPED_TRACE(sample.name);
@@ -302,6 +302,42 @@ TEST_F(DwfModels, SurfacesShowTheirOwnEdgesInTheirOwnColours) {
   EXPECT_NEAR(areaOf(*meshes[0].entity), 5, 1e-9);
   EXPECT_EQ(meshes[1].entity->color(), OdCmColor::rgb(9, 8, 7));
   EXPECT_EQ(seenEdgesOf(*meshes[1].entity), 1u);
+}
+
+TEST_F(DwfModels, AFlatFaceIsNoNetOfTriangles) {
+  constexpr uint8_t kColors = 33, kEdges = 77, kAttributes = 8;
+  const HsfBuilder red = HsfBuilder().data({kColors, 1, 8}).count(6).data({9, 0, 0, 9, 0, 0, 0});
+  const HsfBuilder redAndBlue =
+      HsfBuilder().data({kColors, 1, 8}).count(6).data({9, 0, 0, 0, 0, 9, 0});
+  const HsfBuilder allEdges = HsfBuilder().data({kEdges, 1, 1, 1, 1, 1, 1, 1, 0});
+  const struct {
+    const char* name;
+    std::vector<int8_t> second;  // triangle; the first one is 0, 1, 2
+    double height;               // of the square's last corner
+    HsfBuilder attributes;
+    size_t edges;  // that are seen, of both
+  } cases[] = {
+      {"a square", {3, 4, 5}, 0, {}, 4},
+      {"turned against each other", {5, 4, 3}, 0, {}, 4},
+      {"all but flat", {3, 4, 5}, 0.005, {}, 4},
+      {"folded a little", {3, 4, 5}, 0.05, {}, 6},
+      {"both sides of a plate", {2, 1, 0}, 0, {}, 3},
+      {"of one colour", {3, 4, 5}, 0, red, 4},
+      {"of two colours", {3, 4, 5}, 0, redAndBlue, 6},
+      {"with edges that the shell states", {3, 4, 5}, 0, allEdges, 6},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    HsfBuilder b;
+    b.open("A").shell({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}, {1, 1, 0}, {0, 1, c.height}},
+                      {3, 0, 1, 2, 3, c.second[0], c.second[1], c.second[2]},
+                      c.attributes.bytes.empty() ? 0 : kAttributes);
+    b.put(c.attributes.bytes.data(), c.attributes.bytes.size());
+    import(b.close());
+    size_t edges = 0;
+    for (const auto& mesh : all<OdDbPolyFaceMesh>()) edges += seenEdgesOf(*mesh.entity);
+    EXPECT_EQ(edges, c.edges);
+  }
 }
 
 TEST_F(DwfModels, TextsLieAboveOrBelowTheirPosition) {

@@ -146,6 +146,41 @@ TEST(RDocument, BoundingBoxOfBlocksThatContainThemselves) {
   EXPECT_TRUE(box.c2.equalsFuzzy({12, 18}));
 }
 
+TEST(RDocument, BoundingBoxOfWhatPeopleSee) {
+  RDocument document;
+  const RObject::Id model = document.getModelSpaceBlockId();
+  const auto save = [&](RObject* object) {
+    return document.getStorage().saveObject(QSharedPointer<RObject>(object));
+  };
+  const RObject::Id door = save(new RBlock(&document, "Door", {}));
+  addLine(document, 1, door, {4, 2});
+  RBlockReferenceData placed;
+  placed.setReferencedBlockId(door);
+  placed.setBlockId(model);
+  const RObject::Id reference = save(new RBlockReferenceEntity(&document, placed));
+
+  RTextData text;
+  text.setBlockId(model);
+  text.setPosition({1000, 0});
+  text.setAlignmentPoint({1000, 0});
+  for (const char* blank : {"", " ", "\\P{\\H2x; }"}) {
+    text.setText(blank);
+    save(new RTextEntity(&document, text));
+  }
+  text.setText("7");
+  RAttributeData attribute(text, reference, "NUMBER");
+  attribute.setInvisible(true);
+  save(new RAttributeEntity(&document, attribute));
+  RAttributeDefinitionData definition(text, "NUMBER", "");
+  definition.setBlockId(door);
+  save(new RAttributeDefinitionEntity(&document, definition));
+  EXPECT_TRUE(document.getBoundingBox().c2.equalsFuzzy({4, 2}));
+
+  definition.setBlockId(model);
+  save(new RAttributeDefinitionEntity(&document, definition));
+  EXPECT_GE(document.getBoundingBox().c2.x, 1000);
+}
+
 TEST(RObject, CustomPropertiesByApplication) {
   RDocument document;
   QSharedPointer<RLayer> layer(new RLayer(&document, "Walls"));

@@ -71,6 +71,35 @@ TEST(RHatchData, OrdersWhatDrawingsCallClosed) {
   }
 }
 
+TEST(RHatchData, LinesThatPassTheirCornersEndThere) {
+  const struct {
+    const char* name;
+    RHatchData::Loop loop;
+    bool closes;
+  } cases[] = {
+      {"two lines cross", {line(-0.5, 0, 9.5, 0), line(9, -0.5, 9, 9), line(9, 9, 0, 0)}, true},
+      {"they don't reach their corner",
+       {line(0, 0, 8.5, 0), line(9, 0.5, 9, 9), line(9, 9, 0, 0)},
+       true},
+      {"a line and an arc", {line(-0.1, 0, 2.1, 0), arc(RArc({1, 0}, 1, 0, kPi))}, true},
+      {"much too short", {line(0, 0, 6, 0), line(9, 0, 9, 9), line(9, 9, 0, 0)}, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    RHatchData hatch = hatchOf({c.loop});
+    EXPECT_FALSE(hatch.order());
+    hatch.trimCorners();
+    ASSERT_EQ(hatch.order(), c.closes);
+    if (!c.closes) continue;
+    RVector end = c.loop.last()->getEndPoint();
+    for (const auto& shape : hatch.getLoopBoundary(0)) {
+      EXPECT_THAT(end, IsNear(shape->getStartPoint()));
+      EXPECT_GE(shape->getStartPoint().x, -1e-9);
+      end = shape->getEndPoint();
+    }
+  }
+}
+
 TEST(RHatchData, MirrorTakesThePatternAlong) {
   RHatchData hatch = hatchOf({{line(1, 0, 3, 0), line(3, 0, 3, 2), line(3, 2, 1, 0)}});
   RPatternLine family;
@@ -157,6 +186,16 @@ TEST(RTextRenderer, PutsRunsWhereTheirAlignmentSays) {
   EXPECT_LT(turned.c2.y, 50);
   EXPECT_GT(turned.getHeight(), turned.getWidth());
 
+  text.setAngle(0);
+  text.setHAlign(KV::HAlignLeft);
+  for (const char* tabs : {"H\t\tH", "\tH\tH", "HHHHH\tH"}) {
+    text.setText(tabs);
+    const RBox box = RTextRenderer(text).getBoundingBox();
+    // From 8 text heights on, as wide as an H.
+    EXPECT_NEAR(box.c2.x, 100 + 80 + turned.getHeight() / 2, 1) << tabs;
+  }
+
+  text.setText("HH");
   text.setHAlign(KV::HAlignFit);
   text.setPosition({0, 0});
   text.setAlignmentPoint({60, 0});

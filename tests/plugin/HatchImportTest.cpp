@@ -41,6 +41,9 @@ TEST(HatchImport, WhatADrawingCallsClosedArrives) {
       {"one border in two loops", {loop(corner), loop({line(0, 0, 4, 3)})}, 1},
       {"a stray line", {loop({kCircle}), loop({line(5, 5, 6, 6)})}, 1},
       {"a loop that is marked as open", {loop({kCircle}), loop(corner, 32)}, 1},
+      {"lines drawn past their corners",
+       {loop({line(-0.1, 0, 4, 0), line(4, -0.2, 4, 3), line(4, 3, 0, 0)}, 33)},
+       1},
       {"an open loop", {loop({kCircle}), loop(corner)}, 0},
       {"a line alone", {loop({line(5, 5, 6, 6)})}, 0},
   };

@@ -16,6 +16,7 @@
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
 #include "kit/database/OdDbViewport.h"
+#include "kit/graphics/OdFont.h"
 
 namespace {
 
@@ -295,6 +296,16 @@ TEST_F(Entities, TextOfSeveralLinesComesApart) {
   EXPECT_EQ(end.widthFactor(), 0.5);
   EXPECT_EQ(end.horizontalMode(), OdDb::kTextRight);
   EXPECT_TRUE(end.alignmentPoint().isEqualTo({50, 84, 0}, 1e-9));
+}
+
+// So far from the start of the line a real design has what follows, in text heights.
+TEST_F(Entities, TabsLeadToTheNextStop) {
+  const std::pair<const char*, double> cases[] = {{"STRUCTURAL CONCRETE\t\t", 24},
+                                                  {"CONCRETE FILL\t\t\t\t", 24},
+                                                  {"FROM SURFACE IN CONTACT WITH SOIL\t\t\t\t", 40},
+                                                  {"\t\t\t", 12}};
+  for (const auto& [text, length] : cases)
+    EXPECT_NEAR(OdFont::textExtents(text, 6).max.x, 6 * length, 1e-9) << text;
 }
 
 TEST_F(Entities, FeetAndInchesReadAsTheVariablesWant) {

@@ -458,6 +458,7 @@ TEST_F(DxfFile, DxbOfWholeNumbers) {
   const OdDbDatabasePtr db = odNew<OdDbDatabase>();
   db->readFile(&file);
   EXPECT_TRUE(db->messages.empty());
+  EXPECT_EQ(db->header().INSUNITS, 0);
   const auto all = modelSpace(*db);
   ASSERT_EQ(all.size(), 3u);
   const auto& arc = dynamic_cast<const OdDbArc&>(*all[0]);
