@@ -355,6 +355,9 @@ TEST_F(Exporter, HorizontalLabelsStayHorizontal) {
 TEST_F(Exporter, StrokesKeepTheirLength) {
   document.setKnownVariable(KV::DIMASZ, 2.5);
   document.setKnownVariable(KV::DIMTSZ, 3.0);
+  ASSERT_TRUE(save());
+  EXPECT_FALSE(savedDrawing()->table(OdDbFields::kBlocks)->has("_OBLIQUE")) << "nothing shows it";
+  EXPECT_EQ(reopened()->getKnownVariable(KV::DIMTSZ).toDouble(), 3);
   add<RDimRotatedEntity>(dimensionOf(100, 1));
   ASSERT_TRUE(save());
   const OdDbDatabasePtr drawing = savedDrawing();
