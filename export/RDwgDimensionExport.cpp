@@ -79,7 +79,7 @@ void RDwgExporter::setDimensionArrow() {
   if (!style) return;
   OdDbDimVars& vars = style->vars;
   vars.DIMBLK = blockNamed(getDocument().getVariable("$DIMBLK").toString());
-  if (!(vars.DIMTSZ > 0)) return;
+  if (!(vars.DIMTSZ > 0) || !database->hadAny(OdDbDimension::rxClass())) return;
   if (vars.DIMBLK.isNull()) vars.DIMBLK = odDbArrowhead(*database, "_OBLIQUE");
   const double size = std::exchange(vars.DIMTSZ, 0), usual = std::exchange(vars.DIMASZ, 1);
   const OdDbArrowLook look = odDbArrowLook(vars);

@@ -13,18 +13,17 @@ OdResBuf::Type OdResBuf::typeOfCode(int code) {
     Type type;
   };
   static constexpr Range kRanges[] = {
-      {0, 4, kText},         {5, 5, kHandle},       {6, 9, kText},       {10, 19, kPoint},
-      {20, 49, kReal},       {50, 59, kAngle},      {60, 79, kInt16},    {90, 99, kInt32},
-      {100, 104, kText},     {105, 105, kHandle},   {110, 119, kPoint},  {120, 149, kReal},
-      {160, 169, kInt64},    {170, 179, kInt16},    {210, 219, kPoint},  {220, 220, kReal},
-      {221, 223, kPoint},    {230, 230, kReal},     {231, 233, kPoint},  {270, 279, kInt16},
-      {280, 289, kInt8},     {290, 299, kBool},     {300, 309, kText},   {310, 319, kBinary},
-      {320, 369, kHandle},   {370, 389, kInt16},    {390, 399, kHandle}, {400, 409, kInt16},
-      {410, 419, kText},     {420, 429, kInt32},    {430, 439, kText},   {440, 459, kInt32},
-      {460, 469, kReal},     {470, 479, kText},     {480, 481, kHandle}, {999, 1003, kText},
-      {1004, 1004, kBinary}, {1005, 1005, kHandle}, {1006, 1009, kText}, {1010, 1013, kPoint},
-      {1020, 1023, kReal},   {1030, 1033, kReal},   {1040, 1042, kReal}, {1070, 1070, kInt16},
-      {1071, 1071, kInt32}};
+      {0, 9, kText},       {10, 19, kPoint},     {20, 49, kReal},       {50, 59, kAngle},
+      {60, 79, kInt16},    {90, 99, kInt32},     {100, 104, kText},     {105, 105, kHandle},
+      {110, 119, kPoint},  {120, 149, kReal},    {160, 169, kInt64},    {170, 179, kInt16},
+      {210, 219, kPoint},  {220, 220, kReal},    {221, 223, kPoint},    {230, 230, kReal},
+      {231, 233, kPoint},  {270, 279, kInt16},   {280, 289, kInt8},     {290, 299, kBool},
+      {300, 309, kText},   {310, 319, kBinary},  {320, 369, kHandle},   {370, 389, kInt16},
+      {390, 399, kHandle}, {400, 409, kInt16},   {410, 419, kText},     {420, 429, kInt32},
+      {430, 439, kText},   {440, 459, kInt32},   {460, 469, kReal},     {470, 479, kText},
+      {480, 481, kHandle}, {999, 1003, kText},   {1004, 1004, kBinary}, {1005, 1005, kHandle},
+      {1006, 1009, kText}, {1010, 1013, kPoint}, {1020, 1023, kReal},   {1030, 1033, kReal},
+      {1040, 1042, kReal}, {1070, 1070, kInt16}, {1071, 1071, kInt32}};
   auto at = std::upper_bound(std::begin(kRanges), std::end(kRanges), code,
                              [](int c, const Range& r) { return c < r.first; });
   if (at == std::begin(kRanges) || code > (--at)->last) return kNone;

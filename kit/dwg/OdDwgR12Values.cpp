@@ -171,7 +171,10 @@ std::vector<uint8_t> OdDwgR12Values::extendedData(const Groups& groups) const {
                          : code >= 40 && code <= 42 ? F::kReal
                                                     : F::kShort;
     const bool isPart = code >= 20 && code <= 33;  // of a point
-    if (isPart) continue;
+    // A layer that isn't there has no number.
+    const bool isLost =
+        code == 3 && !records_[OdDwgR12File::kLayers].count(text(value, groups[i].code));
+    if (isPart || isLost) continue;
     data.u8(uint8_t(code));
     if (code == 0 || code == 4) {
       OdBinaryData bytes;

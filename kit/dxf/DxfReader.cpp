@@ -535,6 +535,8 @@ void DxfReader::readBlocks() {
       readData(*begin, block->objectId(), false);
       block->blockSectionFields(fields_);
     });
+    // Old files have no other record of the block.
+    if (db_.originalVersion() <= OdDb::kR12) block->setXData(begin->xData());
     readEntities(block);
   }
 }

@@ -167,6 +167,7 @@ void DxfWriter::writeBlocks() {
     writeStart("BLOCK", *block->beginId.get<OdDbBlockBegin>());
     block->beginId.get<OdDbBlockBegin>()->sharedFields(out_);
     block->blockSectionFields(out_);
+    if (!out_.since(OdDb::kR13)) writeEnd(*block);  // which is in no table there
     if (!inEntities) block->forEachEntity([&](OdDbEntity& e) { writeEntity(e); });
     writeStart("ENDBLK", *block->endId.get<OdDbBlockEnd>());
     block->endId.get<OdDbBlockEnd>()->sharedFields(out_);

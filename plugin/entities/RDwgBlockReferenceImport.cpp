@@ -20,16 +20,25 @@ bool importViews(RDwgImporter& importer, const OdDbBlockReference& reference) {
   return !views.empty();
 }
 
+// DXF files name blocks, and each name gets a record. One that the file lacks has nothing else;
+// those of designs and DWF files have no marks either.
+bool isMissing(const RDwgImporter& importer, const OdDbBlockTableRecord* block) {
+  if (!block) return true;
+  return !importer.isDesign() && !importer.isDwf() && block->beginId.isNull() &&
+         block->entities().empty();
+}
+
 void importReference(RDwgImporter& importer, const OdDbBlockReference& reference,
                      RBlockReferenceData data) {
   if (importViews(importer, reference)) return;
   const auto* block = reference.blockTableRecord().get<OdDbBlockTableRecord>();
   const QString name = block ? importer.blockName(*block) : QString();
   data.setReferencedBlockId(importer.getDocument().getBlockId(name));
-  if (data.getReferencedBlockId() == RObject::INVALID_ID) {
+  if (isMissing(importer, block) || data.getReferencedBlockId() == RObject::INVALID_ID) {
     qWarning().noquote() << "RDwgImporter::importBlockReferenceCommon: "
                          << "block reference references invalid block: " << name;
-    importer.noteDropped("%n block reference(|s) (is|are) empty: the block is missing");
+    importer.noteDropped("%n reference(|s) to (a missing block|missing blocks) (is|are) empty",
+                         name.isEmpty() ? name : '"' + name + '"');
   }
   data.setPosition(importer.toRVector(reference.position()));
   data.setScaleFactors(importer.toRVector(reference.scaleFactors()));

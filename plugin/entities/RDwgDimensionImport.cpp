@@ -134,7 +134,9 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   const auto* block = dimension.dimBlockId().get<OdDbBlockTableRecord>();
   if (!block) return;
   data.setAutoUpdatesBlocked(true);
-  if (!importer.settings().drawnDimensions || !importer.isDimensionPicture(*block)) return;
+  if (!importer.settings().drawnDimensions || !importer.isDimensionPicture(*block))
+    return block->forEachEntity(
+        [&](const OdDbEntity& piece) { rdwgTellTextLosses(importer, piece); });
   data.setDimBlockName(importer.blockName(*block));
   // The host shows the block as it is.
   importer.importEntities(*block, dimension.blockTransform());

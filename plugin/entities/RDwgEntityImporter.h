@@ -52,6 +52,9 @@ QString rdwgKindOf(const OdDbEntity& entity);
 // Tells that one like it is lost.
 void rdwgDrop(RDwgImporter& importer, const OdDbEntity& entity);
 
+// Tells what the host's texts can't show: a slant, and a mask behind the letters.
+void rdwgTellTextLosses(RDwgImporter& importer, const OdDbEntity& text);
+
 // Its plane is not level.
 bool rdwgIsTilted(const OdDbEntity& entity);
 

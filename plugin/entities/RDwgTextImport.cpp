@@ -1,4 +1,6 @@
 // Texts, attribute definitions, and the attributes of block references.
+#include <QRegularExpression>
+
 #include "host/entities/RTextEntity.h"
 #include "host/shapes/RMath.h"
 #include "kit/database/OdDbBlockReference.h"
@@ -25,6 +27,14 @@ Style readStyle(const RDwgImporter& importer, OdDbObjectId id) {
           font.bold,
           font.italic,
           record->xScale()};
+}
+
+bool isSlant(double angle) { return std::fabs(std::sin(angle)) > KV::AngleTolerance; }
+
+bool isSlanted(const OdDbMText& text) {
+  static const QRegularExpression slantCode("\\\\Q-?[0.]*[1-9]");
+  const auto* style = text.textStyle().get<OdDbTextStyleTableRecord>();
+  return (style && isSlant(style->obliquingAngle())) || text.contents().contains(slantCode);
 }
 
 void setFont(const RDwgImporter& importer, const OdDbEntity& text, const Style& style,
@@ -72,7 +82,7 @@ void unmirror(const OdDbEntity& text, bool isMirroredInX, bool isMirroredInY,
 }
 
 // What simple texts, attributes and their definitions share.
-void importTextCommon(const RDwgImporter& importer, const OdDbText& text, RTextBasedData& data) {
+void importTextCommon(RDwgImporter& importer, const OdDbText& text, RTextBasedData& data) {
   data.setSimple(true);
   data.setText(importer.text(text.textString()));
   data.setHAlign(RDwgServices::toHAlign(text.horizontalMode()));
@@ -96,6 +106,7 @@ void importTextCommon(const RDwgImporter& importer, const OdDbText& text, RTextB
                            RVector(alignment.x, alignment.y).isZero();
   data.setAlignmentPoint(atPosition || noAlignment ? position : alignment);
   unmirror(text, text.isMirroredInX(), text.isMirroredInY(), data);
+  rdwgTellTextLosses(importer, text);
 }
 
 struct RDwgTextImporter {
@@ -142,6 +153,7 @@ struct RDwgMTextImporter {
     const Style style = readStyle(importer, text.textStyle());
     setFont(importer, text, style, data);
     if (style.widthFactor != 1) data.setXScale(style.widthFactor);
+    rdwgTellTextLosses(importer, text);
 
     const auto entity = rdwgAddEntity<RTextEntity>(importer, text, std::move(data));
     // Drawings only hold factors from 0.25 to 4; the host's own stands beside.
@@ -155,6 +167,16 @@ struct RDwgMTextImporter {
 };
 
 }  // namespace
+
+void rdwgTellTextLosses(RDwgImporter& importer, const OdDbEntity& entity) {
+  constexpr int kMask = 1 | 2;  // in a colour, or in that of the drawing's background
+  const auto* line = dynamic_cast<const OdDbText*>(&entity);
+  const auto* lines = dynamic_cast<const OdDbMText*>(&entity);
+  if ((line && isSlant(line->oblique())) || (lines && isSlanted(*lines)))
+    importer.noteDropped("%n slanted text(|s) arrive(s|) upright");
+  if (lines && lines->backgroundFlags & kMask)
+    importer.noteDropped("%n text(|s) arrive(s|) without the mask behind (it|them)");
+}
 
 void importBlockAttributes(RDwgImporter& importer, const OdDbBlockReference& reference,
                            RObject::Id blockReference) {

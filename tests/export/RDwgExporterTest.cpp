@@ -355,6 +355,9 @@ TEST_F(Exporter, HorizontalLabelsStayHorizontal) {
 TEST_F(Exporter, StrokesKeepTheirLength) {
   document.setKnownVariable(KV::DIMASZ, 2.5);
   document.setKnownVariable(KV::DIMTSZ, 3.0);
+  ASSERT_TRUE(save());
+  EXPECT_FALSE(savedDrawing()->table(OdDbFields::kBlocks)->has("_OBLIQUE")) << "nothing shows it";
+  EXPECT_EQ(reopened()->getKnownVariable(KV::DIMTSZ).toDouble(), 3);
   add<RDimRotatedEntity>(dimensionOf(100, 1));
   ASSERT_TRUE(save());
   const OdDbDatabasePtr drawing = savedDrawing();
@@ -732,6 +735,30 @@ TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
   const QString text = QString::fromUtf8(readFile(path)).simplified();
   EXPECT_TRUE(text.contains(QRegularExpression(" 69 1 .* 69 2 .* 69 3 ")));
   EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 2);
+}
+
+TEST_F(Exporter, BlocksKeepTheirPropertiesInEveryRelease) {
+  const auto door = addObject<RBlock>("Door", RVector());
+  door->setHidden(true);
+  door->setCustomProperty("KELMO", "maker", "Smith");
+  door->setCustomProperty("Other", "0001_1003", "0");
+  door->setCustomProperty("Other", "0002_1003", "a layer that is gone");
+  door->setCustomProperty("Other", "0003_1040", 2.5);
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}), door->getId());
+  addObject<RBlock>("Window", RVector());
+  for (const char* filter : {"R12 [LT2] DXF", "R11/R12 DWG", "R14 [LT98/LT97] DXF", kDxf2018}) {
+    SCOPED_TRACE(filter);
+    ASSERT_TRUE(save(QString(filter).contains("DWG") ? "out.dwg" : "out.dxf", filter));
+    const auto back = reopened();
+    const auto block = back->queryBlock(QString("Door"));
+    EXPECT_TRUE(block->isHidden());
+    EXPECT_EQ(block->getCustomProperty("KELMO", "maker").toString(), "Smith");
+    const QVariantList others = block->getCustomProperties().value("Other").values();
+    EXPECT_EQ(others.value(0), "0");
+    EXPECT_EQ(others.value(others.size() - 1), 2.5);
+    EXPECT_EQ(all<RLineEntity>(*back, "Door").size(), 1);
+    EXPECT_FALSE(back->queryBlock(QString("Window"))->isHidden());
+  }
 }
 
 TEST_F(Exporter, HiddenViewportsStayHiddenInEveryRelease) {

@@ -135,6 +135,30 @@ TEST(EntityImport, TextsStandWhereTheirAlignmentSays) {
   }
 }
 
+TEST(EntityImport, WhatTextsAndReferencesLoseIsTold) {
+  const struct {
+    const char *entities, *told;
+  } cases[] = {
+      {"0 TEXT\n40 2\n1 A\n51 15\n0 TEXT\n40 2\n1 A\n51 -15\n0 TEXT\n40 2\n1 A\n51 360",
+       "2 slanted texts arrive upright"},
+      {"0 MTEXT\n40 2\n1 A\n90 1\n63 2\n45 1.5\n0 MTEXT\n40 2\n1 A\n90 16",
+       "1 text arrives without the mask behind it"},
+      {"0 MTEXT\n40 2\n1 {\\Q15;A}\n0 MTEXT\n40 2\n1 \\Q0;A", "1 slanted text arrives upright"},
+      {"0 DIMENSION\n2 *D1\n14 5\n24 0\n0 MTEXT\n40 2\n1 A\n90 2",
+       "2 texts arrive without the mask behind them"},
+      {"0 INSERT\n2 DOOR\n0 INSERT\n2 Door\n0 INSERT\n2 EMPTY",
+       "2 references to missing blocks are empty: \"DOOR\""},
+  };
+  for (const auto& c : cases) {
+    const auto drawing = Imported::dxf(
+        QString("0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1021\n0 ENDSEC\n0 SECTION\n2 BLOCKS\n"
+                "0 BLOCK\n2 EMPTY\n0 ENDBLK\n0 BLOCK\n2 *D1\n0 MTEXT\n40 2\n1 5\n90 3\n0 ENDBLK\n"
+                "0 ENDSEC\n0 SECTION\n2 ENTITIES\n%1\n0 ENDSEC")
+            .arg(c.entities));
+    EXPECT_EQ(drawing->messages.texts, QStringList(c.told));
+  }
+}
+
 TEST(EntityImport, HatchLoopsOfAllEdgeKinds) {
   // A half disc: a clockwise arc over the top, then the line back.
   const QByteArray halfDisc =

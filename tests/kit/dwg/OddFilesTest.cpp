@@ -23,6 +23,7 @@
 #include "kit/dwg/OdDwgObjectMap.h"
 #include "kit/dwg/OdDwgReedSolomon.h"
 #include "kit/dwg/OdDwgSentinels.h"
+#include "kit/dwg/OdDwgValues.h"
 
 namespace {
 
@@ -72,6 +73,15 @@ TEST_F(OddDwg, aTextEndsAtItsClosingZero) {
   OdString text;
   fields.text(0, text);
   EXPECT_EQ(text, "Wall");
+}
+
+TEST_F(OddDwg, extendedRecordsHoldHandlesOfOtherDrawingsAsTexts) {
+  const Bytes data = {5, 0, 4, 0, '4', 0, '7', 0, '6', 0, '3', 0, 70, 0, 9, 0};
+  const OdResBufPtr first = odReadDwgValues(OdByteReader(data), *db, OdDb::kR2013);
+  ASSERT_TRUE(first && first->next());
+  EXPECT_EQ(first->getString(), "4763");
+  EXPECT_EQ(first->next()->getInt(), 9);
+  EXPECT_EQ(db->messages, std::vector<OdString>());
 }
 
 TEST_F(OddDwg, aPolylineMayHaveMoreBulgesAndWidthsThanVertices) {

@@ -44,7 +44,7 @@ std::map<QByteArray, Fields> fieldsOf(OdDbDatabase& db, OdDb::DwgVersion version
     Fields fields;
     // Old releases have names in capitals and without blanks; handles differ for what a file lacks.
     for (const DxfGroup& g : groups)
-      if (OdResBuf::typeOfCode(g.code) != OdResBuf::kHandle && g.code != 102)
+      if (OdResBuf::typeOfCode(g.code) != OdResBuf::kHandle && g.code != 5 && g.code != 102)
         fields[g.code] << (g.code == 1 ? g.toBytes()
                                        : g.toBytes().trimmed().toUpper().replace(' ', '_'));
     const QByteArray kind = start.toBytes();
