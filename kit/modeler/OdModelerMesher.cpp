@@ -228,10 +228,11 @@ class OdModelerMesher {
         const TopoDS_Wire border = wire(l, reversed);
         if (border.NbChildren()) builder.Add(face, border);  // an apex has no border
       }
-      requireEdgesOn(face);
+      centerPole(face);
+      const double gap = requireEdgesOn(face);
       ShapeFix_Face fix(face);
       fix.SetContext(new ShapeBuild_ReShape);  // cones with an apex crash without one
-      fix.SetPrecision(kTolerance);
+      fix.SetPrecision(kTolerance + 2 * gap);  // less makes it search all over for each point
       fix.Perform();
       face = fix.Face();
     }
@@ -351,11 +352,37 @@ class OdModelerMesher {
     return wire;
   }
 
-  // The geometry library crashes on edges that leave their face.
-  static void requireEdgesOn(const TopoDS_Face& face) {
+  // The library fills half a ball or more, and a ball with several borders, wrongly or not at all
+  // unless a pole lies in the middle of the first border.
+  static void centerPole(const TopoDS_Face& face) {
+    const auto ball = Handle(Geom_SphericalSurface)::DownCast(BRep_Tool::Surface(face));
+    if (ball.IsNull() || !face.NbChildren()) return;
+    const gp_XYZ center = ball->Location().XYZ();
+    gp_XYZ middle, sum;
+    for (TopExp_Explorer e(TopoDS_Iterator(face).Value(), TopAbs_EDGE); e.More(); e.Next()) {
+      double from, to;
+      const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Current()), from, to);
+      if (e.Current().Orientation() == TopAbs_REVERSED) std::swap(from, to);
+      gp_XYZ last = curve->Value(from).XYZ() - center;
+      for (int i = 1; i <= 8; ++i) {
+        const gp_XYZ p = curve->Value(from + (to - from) * i / 8).XYZ() - center;
+        middle += last ^ p;
+        sum += p;
+        last = p;
+      }
+    }
+    const double size = middle.Modulus(), radius = ball->Radius();
+    if (size < kTolerance * radius * radius) return;
+    if (face.NbChildren() > 1 || middle * sum < kTolerance * size * radius)
+      ball->SetPosition(gp_Ax3(ball->Location(), middle));
+  }
+
+  // How far edges miss their face. The geometry library crashes on those that leave it.
+  static double requireEdgesOn(const TopoDS_Face& face) {
     ShapeAnalysis_Surface surface(BRep_Tool::Surface(face));
     for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) {
       double from, to, length = 0, gap = 0;
+    double widest = 0;
       const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Current()), from, to);
       gp_Pnt last = curve->Value(from);
       for (int i = 1; i <= 8; ++i) {
@@ -365,10 +392,12 @@ class OdModelerMesher {
         length += last.Distance(p);
         last = p;
       }
-      if (!(gap <= kTolerance + length / 100)) throw OdError(eDegenerateGeometry);
+      if (!(gap <= kTolerance + length / 50)) throw OdError(eDegenerateGeometry);
+      widest = std::max(widest, gap);
     }
   }
 
+    return widest;
   const TopoDS_Vertex& vertex(int64_t record) {
     TopoDS_Vertex& v = vertices_[record];
     if (v.IsNull()) BRep_Builder().MakeVertex(v, toPnt(body_.vertex(record)), kTolerance);

@@ -186,6 +186,60 @@ TEST(ModelerBody, TransformAndSplineEdge) {
   ASSERT_EQ(edges.size(), 3u);
   EXPECT_EQ(edges[2]->type(), OdGe::kNurbCurve3d);
   EXPECT_TRUE(edges[2]->startPoint().isEqualTo({10, 0, 0}, 1e-9));
+TEST(ModelerBody, BordersOnBallsLieAnywhereAroundTheirPoles) {
+  // A ball through both borders of the cylinder: the zone between them, and all above the lower
+  // one.
+  const double radius = std::hypot(2, 2.5);
+  const QByteArray dome = QByteArray(kCylinder)
+                              .replace("face $-1 $4 $6", "face $-1 $5 $6")
+                              .replace("loop $-1 $7 $13", "loop $-1 $-1 $13");
+  const struct {
+    QByteArray body;
+    double height;
+    int disks;
+  } cases[] = {{kCylinder, 5, 2}, {dome, 2.5 + radius, 1}};
+  for (const char* axes : {"1 0 0 0 0 1", "0 0 1 1 0 0", "0 0 1 0 -1 0", "0.8 0 -0.6 0.6 0 0.8",
+                           "0 0.28 0.96 0 0.96 -0.28"})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(axes);
+      QByteArray round = c.body;
+      round.replace("cone-surface $-1 0 0 0 0 0 1 2 0 0 1 I I 0 1 forward",
+                    "sphere-surface $-1 0 0 2.5 " + QByteArray::number(radius, 'g', 17) + ' ' +
+                        axes + " forward_v");
+      EXPECT_NEAR(area(onlyMesh(round)) / (2 * kPi * (radius * c.height + 2 * c.disks)), 1, 0.03);
+    }
+}
+
+TEST(ModelerBody, EdgesMayMissTheirFaceALittle) {
+  // Over 5 the long side of the triangle rises by 0.08.
+  QByteArray triangle = kTriangle;
+  triangle.replace("nubs 1 open 2 0 1 5 1 3 4 0 0 0 0",
+                   "nubs 2 open 2 0 2 5 2 3 4 0 1.5 2 0.16 0 0 0");
+  EXPECT_NEAR(area(onlyMesh(triangle)), 24, 0.1);
+}
+
+TEST(ModelerBody, AnEdgeMayBeAHelix) {
+  // Half a turn around (1.5, 2), with 20 for a whole one.
+  QByteArray spring = kTriangle;
+  spring.replace("point $-1 -1 $-1 3 4 0", "point $-1 -1 $-1 3 4 10");
+  const auto withEnd = [&](const char* end) {
+    return QByteArray(spring).replace(
+        "reversed { exactcur full nubs 1 open 2 0 1 5 1 3 4 0 0 0 0 0.001",
+        QByteArray("forward { helix_int_cur 22601 F 0 F ") + end +
+            " 1.5 2 0 -1.5 -2 0 2 -1.5 0 0 0 20 0 0 0 1");
+  };
+  const std::vector<OdGeCurve3dPtr> edges = OdModelerBody(withEnd("3.1415926535897931")).edges();
+  ASSERT_EQ(edges.size(), 3u);
+  const OdGeInterval range = edges[2]->interval();
+  for (double part : {0.0, 0.1, 0.51, 0.77, 1.0}) {
+    const OdGePoint3d p = edges[2]->evalPoint(range.lower + part * (range.upper - range.lower));
+    EXPECT_NEAR(p.z, 20 * part, 0.01);
+    const double x = std::cos(p.z / 20 * kPi), y = std::sin(p.z / 20 * kPi);
+    EXPECT_TRUE(p.isEqualTo({13 - 3 * x + 4 * y, 4 - 4 * x - 3 * y, p.z}, 1e-4)) << part;
+  }
+  EXPECT_THROW(OdModelerBody(withEnd("1e10")).edges(), OdError);
+}
+
   EXPECT_TRUE(edges[2]->endPoint().isEqualTo({16, 8, 0}, 1e-9));
 }
 
