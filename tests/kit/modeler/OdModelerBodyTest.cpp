@@ -170,6 +170,13 @@ TEST(ModelerBody, ClosedSurfaces) {
   QByteArray ring = kBall;
   ring.replace("sphere-surface $-1 0 0 0 2 1 0 0 0 0 1", "torus-surface $-1 0 0 0 0 0 1 4 1 1 0 0");
   EXPECT_NEAR(area(onlyMesh(ring)), 16 * kPi * kPi, 8);
+  // Those that would cut themselves end at their axis.
+  for (const double major : {1, -1}) {
+    QByteArray pointed = ring;
+    pointed.replace("0 0 1 4 1 1 0 0", "0 0 1 " + QByteArray::number(major) + " 2 1 0 0");
+    const double end = std::acos(-major / 2);
+    EXPECT_NEAR(area(onlyMesh(pointed)) / (8 * kPi * (major * end + 2 * std::sin(end))), 1, 0.03);
+  }
 
   QByteArray dome = kCylinder;
   dome.replace("face $-1 $4 $6", "face $-1 $5 $6");
@@ -179,13 +186,6 @@ TEST(ModelerBody, ClosedSurfaces) {
   EXPECT_NEAR(area(onlyMesh(dome)), 12 * kPi, 2);
 }
 
-TEST(ModelerBody, TransformAndSplineEdge) {
-  const OdModelerMesh mesh = onlyMesh(kTriangle);
-  EXPECT_NEAR(area(mesh), 24, 1e-9);
-  const std::vector<OdGeCurve3dPtr> edges = OdModelerBody(kTriangle).edges();
-  ASSERT_EQ(edges.size(), 3u);
-  EXPECT_EQ(edges[2]->type(), OdGe::kNurbCurve3d);
-  EXPECT_TRUE(edges[2]->startPoint().isEqualTo({10, 0, 0}, 1e-9));
 TEST(ModelerBody, BordersOnBallsLieAnywhereAroundTheirPoles) {
   // A ball through both borders of the cylinder: the zone between them, and all above the lower
   // one.
@@ -240,6 +240,13 @@ TEST(ModelerBody, AnEdgeMayBeAHelix) {
   EXPECT_THROW(OdModelerBody(withEnd("1e10")).edges(), OdError);
 }
 
+TEST(ModelerBody, TransformAndSplineEdge) {
+  const OdModelerMesh mesh = onlyMesh(kTriangle);
+  EXPECT_NEAR(area(mesh), 24, 1e-9);
+  const std::vector<OdGeCurve3dPtr> edges = OdModelerBody(kTriangle).edges();
+  ASSERT_EQ(edges.size(), 3u);
+  EXPECT_EQ(edges[2]->type(), OdGe::kNurbCurve3d);
+  EXPECT_TRUE(edges[2]->startPoint().isEqualTo({10, 0, 0}, 1e-9));
   EXPECT_TRUE(edges[2]->endPoint().isEqualTo({16, 8, 0}, 1e-9));
 }
 
@@ -251,7 +258,7 @@ TEST(ModelerBody, ATransformMayBeOneText) {
   EXPECT_TRUE(edges.at(2)->endPoint().isEqualTo({16, 8, 0}, 1e-9));
 }
 
-TEST(ModelerBody, SplineSurfacesInEitherOrderOfTheirPointsOrFromACurve) {
+TEST(ModelerBody, SplineSurfacesHoweverTheyAreStored) {
   // A roof over (0, 0) to (4, 2), 1 high in the middle: quadratic along x, straight along y.
   const char* const surfaces[] = {
       "exactsur full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 "
@@ -259,7 +266,13 @@ TEST(ModelerBody, SplineSurfacesInEitherOrderOfTheirPointsOrFromACurve) {
       "exactsur full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 "
       "0 0 0 0 2 0 2 0 2 2 2 2 4 0 0 4 2 0 0",
       "cylsur intcurve forward { exactcur full nubs 2 open 2 0 2 1 2 0 0 0 2 0 2 4 0 0 0 } "
-      "F 0 F 1 0 1 0 0 0 0"};
+      "F 0 F 1 0 1 0 0 0 0",
+      "cylsur intcurve reversed { exactcur full nubs 2 open 2 0 2 1 2 4 0 0 2 0 2 0 0 0 0 } "
+      "F 0 F 1 0 1 0 0 0 0",
+      // Made from a curve and from another surface, which come first.
+      "loft_spl_sur nubs 2 open 2 0 2 1 2 0 0 0 2 0 2 4 0 0 0 spline forward { exactsur full "
+      "nubs 1 1 open open none none 2 2 0 1 1 1 0 1 1 1 0 0 0 4 0 0 0 2 0 4 2 0 } "
+      "full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 0 0 0 2 0 2 4 0 0 0 2 0 2 2 2 4 2 0"};
   for (const char* surface : surfaces) {
     const QByteArray roof = R"(400 1 1 0
 body $-1 $1 $-1 $-1 #
