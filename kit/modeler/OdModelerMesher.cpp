@@ -11,7 +11,6 @@
 #include <BRepMesh_NodeInsertionMeshAlgo.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
@@ -22,7 +21,9 @@
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <ShapeBuild_ReShape.hxx>
@@ -44,6 +45,7 @@
 
 #include "kit/geometry/OdGeNurbCurve3d.h"
 #include "kit/modeler/OdModelerBody.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
@@ -217,7 +219,7 @@ class OdModelerMesher {
     const std::vector<int64_t> loops = body_.chain(loop, "loop");
     if (flat && loops.size() == 1 && addPolygon(loops.front(), mesh)) return;
 
-    const Handle(Geom_Surface) surface = readSurface(surfaceRecord, reversed, cornersOf(loops));
+    const Handle(Geom_Surface) surface = readSurface(surfaceRecord, reversed, loops);
     TopoDS_Face face;
     if (loops.empty()) {
       face = BRepBuilderAPI_MakeFace(surface, kTolerance);
@@ -228,10 +230,11 @@ class OdModelerMesher {
         const TopoDS_Wire border = wire(l, reversed);
         if (border.NbChildren()) builder.Add(face, border);  // an apex has no border
       }
-      requireEdgesOn(face);
+      centerPole(face);
+      const double gap = requireEdgesOn(face);
       ShapeFix_Face fix(face);
       fix.SetContext(new ShapeBuild_ReShape);  // cones with an apex crash without one
-      fix.SetPrecision(kTolerance);
+      fix.SetPrecision(kTolerance + 2 * gap);  // less makes it search all over for each point
       fix.Perform();
       face = fix.Face();
     }
@@ -351,9 +354,35 @@ class OdModelerMesher {
     return wire;
   }
 
-  // The geometry library crashes on edges that leave their face.
-  static void requireEdgesOn(const TopoDS_Face& face) {
+  // The library fills half a ball or more, and a ball with several borders, wrongly or not at all
+  // unless a pole lies in the middle of the first border.
+  static void centerPole(const TopoDS_Face& face) {
+    const auto ball = Handle(Geom_SphericalSurface)::DownCast(BRep_Tool::Surface(face));
+    if (ball.IsNull() || !face.NbChildren()) return;
+    const gp_XYZ center = ball->Location().XYZ();
+    gp_XYZ middle, sum;
+    for (TopExp_Explorer e(TopoDS_Iterator(face).Value(), TopAbs_EDGE); e.More(); e.Next()) {
+      double from, to;
+      const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Current()), from, to);
+      if (e.Current().Orientation() == TopAbs_REVERSED) std::swap(from, to);
+      gp_XYZ last = curve->Value(from).XYZ() - center;
+      for (int i = 1; i <= 8; ++i) {
+        const gp_XYZ p = curve->Value(from + (to - from) * i / 8).XYZ() - center;
+        middle += last ^ p;
+        sum += p;
+        last = p;
+      }
+    }
+    const double size = middle.Modulus(), radius = ball->Radius();
+    if (size < kTolerance * radius * radius) return;
+    if (face.NbChildren() > 1 || middle * sum < kTolerance * size * radius)
+      ball->SetPosition(gp_Ax3(ball->Location(), middle));
+  }
+
+  // How far edges miss their face. The geometry library crashes on those that leave it.
+  static double requireEdgesOn(const TopoDS_Face& face) {
     ShapeAnalysis_Surface surface(BRep_Tool::Surface(face));
+    double widest = 0;
     for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) {
       double from, to, length = 0, gap = 0;
       const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Current()), from, to);
@@ -365,8 +394,10 @@ class OdModelerMesher {
         length += last.Distance(p);
         last = p;
       }
-      if (!(gap <= kTolerance + length / 100)) throw OdError(eDegenerateGeometry);
+      if (!(gap <= kTolerance + length / 50)) throw OdError(eDegenerateGeometry);
+      widest = std::max(widest, gap);
     }
+    return widest;
   }
 
   const TopoDS_Vertex& vertex(int64_t record) {
@@ -394,10 +425,9 @@ class OdModelerMesher {
     return e;
   }
 
-  // reversed: turned over where the surface's own normal points the other way. Corners: points on
-  // it.
+  // reversed: turned over where the surface's own normal points the other way. Loops: on it.
   Handle(Geom_Surface)
-      readSurface(int64_t record, bool& reversed, const std::vector<OdGePoint3d>& corners) {
+      readSurface(int64_t record, bool& reversed, const std::vector<int64_t>& loops) {
     const std::string& kind = file_.name(record);
     OdSatReader s = file_.open(record, kind.c_str());
     if (kind == "plane-surface") {
@@ -415,9 +445,17 @@ class OdModelerMesher {
     if (kind == "torus-surface") {
       const OdGePoint3d center = s.point();
       const OdGeVector3d normal = s.vector();
-      const double major = s.number(), minor = s.number();
+      const double major = s.number(), minor = s.number(), radius = std::fabs(minor);
       if (minor < 0) reversed = !reversed;
-      return new Geom_ToroidalSurface(axes(center, normal, s.vector()), major, std::fabs(minor));
+      const gp_Ax3 at = axes(center, normal, s.vector());
+      if (major >= radius) return new Geom_ToroidalSurface(at, major, radius);
+      // One that would cut itself ends at its axis: an apple, or a lemon with a negative radius.
+      if (!(major > -radius)) throw OdError(eDwgObjectImproperlyRead);
+      const gp_Ax2 section(at.Location().XYZ() + major * at.XDirection().XYZ(),
+                           at.YDirection().Reversed(), at.XDirection());
+      const double end = std::acos(-major / radius);
+      return new Geom_SurfaceOfRevolution(
+          new Geom_TrimmedCurve(new Geom_Circle(section, radius), -end, end), at.Axis());
     }
     if (kind == "cone-surface") {
       const OdGePoint3d center = s.point();
@@ -438,24 +476,10 @@ class OdModelerMesher {
     }
     if (kind == "spline-surface") {
       if (s.isFlag() && s.flag()) reversed = !reversed;
-      // Files differ in the direction that their control points follow first.
-      const OdSatReader definition = body_.openNested(s);
-      OdSatReader inside = definition;
-      const std::string form = inside.word();
-      if (form == "cyl_spl_sur" || form == "cylsur") return readExtrusion(inside);
-      const Handle(Geom_Surface) byU = readSplineSurface(definition, true);
-      const auto distance = [&](const Handle(Geom_Surface) & surface) {
-        double sum = 0;
-        for (const OdGePoint3d& p : corners) {
-          const GeomAPI_ProjectPointOnSurf foot(toPnt(p), surface);
-          sum += foot.NbPoints() ? foot.LowerDistance() : 1e9;
-        }
-        return sum;
-      };
-      const double off = distance(byU);
-      if (off < kTolerance * (1 + double(corners.size()))) return byU;
-      const Handle(Geom_Surface) byV = readSplineSurface(definition, false);
-      return distance(byV) < off ? byV : byU;
+      s = body_.openNested(s);
+      const std::string form = s.word();
+      if (form == "cyl_spl_sur" || form == "cylsur") return readExtrusion(s);
+      return readSplineSurface(s, cornersOf(loops));
     }
     throw OdError(eNotImplementedYet);
   }
@@ -463,18 +487,46 @@ class OdModelerMesher {
   // A curve, its range and that of the surface, and the direction that it is drawn out to.
   Handle(Geom_Surface) readExtrusion(OdSatReader s) {
     if (s.find({"intcurve"}).empty()) throw OdError(eNotImplementedYet);
-    if (s.isFlag()) s.skip();
-    const OdGeNurbCurve3d curve = body_.spline(s);
+    const bool backwards = s.isFlag() && s.flag();
+    OdGeNurbCurve3d curve = body_.spline(s);
+    if (backwards) curve.reverseParam();
     s.skipNested();
     for (int i = 0; i < 2; ++i)
       if (s.flag()) s.number();
     return new Geom_SurfaceOfLinearExtrusion(toGeom(curve), toDir(s.vector()));
   }
 
-  Handle(Geom_Surface) readSplineSurface(OdSatReader s, bool uFirst) {
-    const std::string form = s.find({"nubs", "nurbs"});
-    if (form.empty()) throw OdError(eNotImplementedYet);
-    const bool rational = form == "nurbs";
+  // The surface that comes nearest to the corners of its face. Curves that it was made from may
+  // stand before it, and files differ in the direction that its control points follow first.
+  static Handle(Geom_Surface)
+      readSplineSurface(OdSatReader s, const std::vector<OdGePoint3d>& corners) {
+    Handle(Geom_Surface) nearest;
+    double least = 1e99;
+    for (int surfaces = 0; surfaces < OdLimits::kSurfacesOfFace;) {
+      const std::string form = s.find({"nubs", "nurbs"});
+      if (form.empty()) break;
+      try {
+        for (const bool uFirst : {true, false}) {
+          const Handle(Geom_Surface) surface = readNet(s, form == "nurbs", uFirst);
+          double off = 0;
+          ShapeAnalysis_Surface feet(surface);
+          for (size_t i = 0; i < corners.size() && off < least; ++i) {
+            feet.ValueOfUV(toPnt(corners[i]), kTolerance);
+            off += feet.Gap();
+          }
+          if (off < kTolerance * (1 + double(corners.size()))) return surface;
+          if (off < least) nearest = surface, least = off;
+        }
+        ++surfaces;
+      } catch (const Standard_Failure&) {  // a curve
+      } catch (const OdError&) {
+      }
+    }
+    if (nearest.IsNull()) throw OdError(eNotImplementedYet);
+    return nearest;
+  }
+
+  static Handle(Geom_Surface) readNet(OdSatReader s, bool rational, bool uFirst) {
     const int degree[2] = {s.integer(), s.integer()};
     // In which direction it is rational; then how each one closes and where it is singular.
     for (int i = rational ? 5 : 4; i > 0; --i) s.skip();
@@ -488,13 +540,18 @@ class OdModelerMesher {
       points[d] = all.size() - degree[d] - 1;
       if (points[d] <= degree[d]) throw OdError(eDwgObjectImproperlyRead);
     }
+    // Never longer than the record, whatever the counts say.
+    std::vector<std::pair<gp_Pnt, double>> net;
+    for (int64_t i = int64_t(points[0]) * points[1]; i > 0; --i) {
+      const gp_Pnt p = toPnt(s.point());
+      net.emplace_back(p, rational ? s.number() : 1);
+    }
     TColgp_Array2OfPnt poles(1, points[0], 1, points[1]);
     TColStd_Array2OfReal weights(1, points[0], 1, points[1]);
-    for (int i = 0; i < points[0] * points[1]; ++i) {
+    for (int i = 0; i < int(net.size()); ++i) {
       const int u = 1 + (uFirst ? i % points[0] : i / points[1]);
       const int v = 1 + (uFirst ? i / points[0] : i % points[1]);
-      poles(u, v) = toPnt(s.point());
-      weights(u, v) = rational ? s.number() : 1;
+      std::tie(poles(u, v), weights(u, v)) = net[size_t(i)];
     }
     return new Geom_BSplineSurface(
         poles, weights, toArray<TColStd_Array1OfReal>(knots[0]),

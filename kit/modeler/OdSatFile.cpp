@@ -73,10 +73,16 @@ int64_t OdSatReader::nextPointer() {
 }
 
 std::string OdSatReader::find(std::initializer_list<const char*> words) {
-  for (; at_ != end_; ++at_)
-    if (const auto* word = std::get_if<std::string>(at_))
-      for (const char* w : words)
-        if (*word == w) return ++at_, w;
+  while (!atEnd()) {
+    if (const auto* brace = std::get_if<OdSatBrace>(at_)) {
+      if (!brace->opens) break;
+      skipNested();
+      continue;
+    }
+    const auto* word = std::get_if<std::string>(at_++);
+    for (const char* w : words)
+      if (word && *word == w) return w;
+  }
   return {};
 }
 

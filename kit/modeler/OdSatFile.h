@@ -37,7 +37,7 @@ class OdSatReader {
   OdGeVector3d vector() { return point().asVector(); }
   // The next pointer, over anything else.
   int64_t nextPointer();
-  // Stops behind the first of these words; empty when there is none.
+  // Stops behind the first of these words that is in no nested record; empty when there is none.
   std::string find(std::initializer_list<const char*> words);
   template <class T>
   bool is() const {

@@ -89,6 +89,11 @@ constexpr int kW3dExploded = 1000000;
 
 // Chords of one curve, and of one of its smooth pieces, however small a deviation is asked for.
 constexpr int kCurveChords = 20000, kPieceChords = 1000;
+// Turns of one helix, each of which takes 24 control points. Long threads have some hundred.
+constexpr double kHelixTurns = 1000;
+// Surfaces in the record of one, each of which is compared with the corners of its face. There
+// should be a single one, but curves may look like some.
+constexpr int kSurfacesOfFace = 10;
 // Steps in cutting the ears off one polygon, which is cubic at worst: about a second.
 constexpr size_t kEarComparisons = 200'000'000;
 // Objects that draw others, perhaps themselves, by recursion. Drawings nest blocks ten deep.

@@ -85,9 +85,11 @@ TEST(RealDrawings, openWithoutRecovery) {
 }
 
 TEST(RealDrawings, solidsHaveAllTheirFaces) {
-  const std::pair<const char*, int> cases[] = {{"dwg/r2013-solids.dwg", 13},
-                                               {"dwg/r2018-sparse-section.dwg", 14},
-                                               {"dwg/r2018-joint.dwg", 1}};
+  const std::pair<const char*, int> cases[] = {
+      {"dwg/r2013-solids.dwg", 13}, {"dwg/r2018-sparse-section.dwg", 14},
+      {"dwg/r2018-joint.dwg", 1},   {"dwg/threads.dwg", 11},
+      {"dwg/lofts.dwg", 1},         {"dwg/ball-corner.dwg", 30},
+      {"dwg/cylinder-faces.dwg", 1}};
   for (const auto& [name, expected] : cases) {
     SCOPED_TRACE(name);
     REQUIRE_SAMPLE(path, name);

@@ -170,6 +170,13 @@ TEST(ModelerBody, ClosedSurfaces) {
   QByteArray ring = kBall;
   ring.replace("sphere-surface $-1 0 0 0 2 1 0 0 0 0 1", "torus-surface $-1 0 0 0 0 0 1 4 1 1 0 0");
   EXPECT_NEAR(area(onlyMesh(ring)), 16 * kPi * kPi, 8);
+  // Those that would cut themselves end at their axis.
+  for (const double major : {1, -1}) {
+    QByteArray pointed = ring;
+    pointed.replace("0 0 1 4 1 1 0 0", "0 0 1 " + QByteArray::number(major) + " 2 1 0 0");
+    const double end = std::acos(-major / 2);
+    EXPECT_NEAR(area(onlyMesh(pointed)) / (8 * kPi * (major * end + 2 * std::sin(end))), 1, 0.03);
+  }
 
   QByteArray dome = kCylinder;
   dome.replace("face $-1 $4 $6", "face $-1 $5 $6");
@@ -177,6 +184,60 @@ TEST(ModelerBody, ClosedSurfaces) {
   dome.replace("cone-surface $-1 0 0 0 0 0 1 2 0 0 1 I I 0 1 forward",
                "sphere-surface $-1 0 0 0 2 1 0 0 0 0 1 forward_v");
   EXPECT_NEAR(area(onlyMesh(dome)), 12 * kPi, 2);
+}
+
+TEST(ModelerBody, BordersOnBallsLieAnywhereAroundTheirPoles) {
+  // A ball through both borders of the cylinder: the zone between them, and all above the lower
+  // one.
+  const double radius = std::hypot(2, 2.5);
+  const QByteArray dome = QByteArray(kCylinder)
+                              .replace("face $-1 $4 $6", "face $-1 $5 $6")
+                              .replace("loop $-1 $7 $13", "loop $-1 $-1 $13");
+  const struct {
+    QByteArray body;
+    double height;
+    int disks;
+  } cases[] = {{kCylinder, 5, 2}, {dome, 2.5 + radius, 1}};
+  for (const char* axes : {"1 0 0 0 0 1", "0 0 1 1 0 0", "0 0 1 0 -1 0", "0.8 0 -0.6 0.6 0 0.8",
+                           "0 0.28 0.96 0 0.96 -0.28"})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(axes);
+      QByteArray round = c.body;
+      round.replace("cone-surface $-1 0 0 0 0 0 1 2 0 0 1 I I 0 1 forward",
+                    "sphere-surface $-1 0 0 2.5 " + QByteArray::number(radius, 'g', 17) + ' ' +
+                        axes + " forward_v");
+      EXPECT_NEAR(area(onlyMesh(round)) / (2 * kPi * (radius * c.height + 2 * c.disks)), 1, 0.03);
+    }
+}
+
+TEST(ModelerBody, EdgesMayMissTheirFaceALittle) {
+  // Over 5 the long side of the triangle rises by 0.08.
+  QByteArray triangle = kTriangle;
+  triangle.replace("nubs 1 open 2 0 1 5 1 3 4 0 0 0 0",
+                   "nubs 2 open 2 0 2 5 2 3 4 0 1.5 2 0.16 0 0 0");
+  EXPECT_NEAR(area(onlyMesh(triangle)), 24, 0.1);
+}
+
+TEST(ModelerBody, AnEdgeMayBeAHelix) {
+  // Half a turn around (1.5, 2), with 20 for a whole one.
+  QByteArray spring = kTriangle;
+  spring.replace("point $-1 -1 $-1 3 4 0", "point $-1 -1 $-1 3 4 10");
+  const auto withEnd = [&](const char* end) {
+    return QByteArray(spring).replace(
+        "reversed { exactcur full nubs 1 open 2 0 1 5 1 3 4 0 0 0 0 0.001",
+        QByteArray("forward { helix_int_cur 22601 F 0 F ") + end +
+            " 1.5 2 0 -1.5 -2 0 2 -1.5 0 0 0 20 0 0 0 1");
+  };
+  const std::vector<OdGeCurve3dPtr> edges = OdModelerBody(withEnd("3.1415926535897931")).edges();
+  ASSERT_EQ(edges.size(), 3u);
+  const OdGeInterval range = edges[2]->interval();
+  for (double part : {0.0, 0.1, 0.51, 0.77, 1.0}) {
+    const OdGePoint3d p = edges[2]->evalPoint(range.lower + part * (range.upper - range.lower));
+    EXPECT_NEAR(p.z, 20 * part, 0.01);
+    const double x = std::cos(p.z / 20 * kPi), y = std::sin(p.z / 20 * kPi);
+    EXPECT_TRUE(p.isEqualTo({13 - 3 * x + 4 * y, 4 - 4 * x - 3 * y, p.z}, 1e-4)) << part;
+  }
+  EXPECT_THROW(OdModelerBody(withEnd("1e10")).edges(), OdError);
 }
 
 TEST(ModelerBody, TransformAndSplineEdge) {
@@ -197,7 +258,7 @@ TEST(ModelerBody, ATransformMayBeOneText) {
   EXPECT_TRUE(edges.at(2)->endPoint().isEqualTo({16, 8, 0}, 1e-9));
 }
 
-TEST(ModelerBody, SplineSurfacesInEitherOrderOfTheirPointsOrFromACurve) {
+TEST(ModelerBody, SplineSurfacesHoweverTheyAreStored) {
   // A roof over (0, 0) to (4, 2), 1 high in the middle: quadratic along x, straight along y.
   const char* const surfaces[] = {
       "exactsur full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 "
@@ -205,7 +266,13 @@ TEST(ModelerBody, SplineSurfacesInEitherOrderOfTheirPointsOrFromACurve) {
       "exactsur full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 "
       "0 0 0 0 2 0 2 0 2 2 2 2 4 0 0 4 2 0 0",
       "cylsur intcurve forward { exactcur full nubs 2 open 2 0 2 1 2 0 0 0 2 0 2 4 0 0 0 } "
-      "F 0 F 1 0 1 0 0 0 0"};
+      "F 0 F 1 0 1 0 0 0 0",
+      "cylsur intcurve reversed { exactcur full nubs 2 open 2 0 2 1 2 4 0 0 2 0 2 0 0 0 0 } "
+      "F 0 F 1 0 1 0 0 0 0",
+      // Made from a curve and from another surface, which come first.
+      "loft_spl_sur nubs 2 open 2 0 2 1 2 0 0 0 2 0 2 4 0 0 0 spline forward { exactsur full "
+      "nubs 1 1 open open none none 2 2 0 1 1 1 0 1 1 1 0 0 0 4 0 0 0 2 0 4 2 0 } "
+      "full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 0 0 0 2 0 2 4 0 0 0 2 0 2 2 2 4 2 0"};
   for (const char* surface : surfaces) {
     const QByteArray roof = R"(400 1 1 0
 body $-1 $1 $-1 $-1 #
