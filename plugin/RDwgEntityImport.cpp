@@ -124,9 +124,9 @@ static bool hasPlace(const REntity& entity) {
 }
 
 bool RDwgImporter::isSeen(OdDbObjectId layer) const {
-  const auto found = layerIds_.find(layer);
-  if (found == layerIds_.end()) return false;
-  const RLayer* known = getDocument().queryLayerDirect(found->second);
+  const auto id = found_.layerIds.find(layer);
+  if (id == found_.layerIds.end()) return false;
+  const RLayer* known = getDocument().queryLayerDirect(id->second);
   return known && !known->isOff() && !known->isFrozen();
 }
 
@@ -147,8 +147,8 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
                        " with impossible coordinates NOT imported");
   REntityData& data = entity->getData();
   const OdDbObjectId layer = source.layerId();
-  auto l = layerIds_.find(layer);
-  if (l == layerIds_.end()) {
+  auto l = found_.layerIds.find(layer);
+  if (l == found_.layerIds.end()) {
     const QString name = getVersion2LayerName(text(source.layer())).trimmed();
     RObject::Id id = getDocument().getLayerId(name);
     if (id == RObject::INVALID_ID) {
@@ -158,14 +158,15 @@ void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
       noteDropped("%n layer(|s) (is|are) missing: (its|their) entities are on layer 0");
       id = getDocument().getLayerId("0");
     }
-    l = layerIds_.emplace(layer, id).first;
+    l = found_.layerIds.emplace(layer, id).first;
   }
   data.setLayerId(l->second);
 
   const OdDbObjectId linetype = source.linetypeId();
-  auto t = linetypeIds_.find(linetype);
-  if (t == linetypeIds_.end())
-    t = linetypeIds_.emplace(linetype, getDocument().getLinetypeId(text(source.linetype()))).first;
+  auto t = found_.linetypeIds.find(linetype);
+  if (t == found_.linetypeIds.end())
+    t = found_.linetypeIds.emplace(linetype, getDocument().getLinetypeId(text(source.linetype())))
+            .first;
   data.setLinetypeId(t->second);
 
   data.setLineweight(RLineweight::Lineweight(source.lineWeight()));

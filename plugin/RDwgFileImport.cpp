@@ -139,6 +139,6 @@ OdDbDatabasePtr RDwgImporter::takeConverted(OdImporter& converter, const char* k
     return nullptr;
   }
   qDebug() << "importing" << kind << "file: success";
-  borrowedBlocks_ = converter.borrowedBlocks;
+  found_.borrowedBlocks = converter.borrowedBlocks;
   return converter.properties()->getAt("Database");
 }

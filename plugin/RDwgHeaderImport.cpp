@@ -62,8 +62,8 @@ void RDwgImporter::importHeader(const OdDbDatabase& database) {
     if (!dxfServices_.getUseDimzin()) set(KV::DIMZIN, 8);
   }
   if (const auto* layer = header.CLAYER.get<OdDbLayerTableRecord>()) {
-    currentLayer_ = RDwgServices::toQString(layer->getName());
-    RDxfServices::fixLayerName(currentLayer_);
+    found_.currentLayer = RDwgServices::toQString(layer->getName());
+    RDxfServices::fixLayerName(found_.currentLayer);
   }
 
   // Strokes are a block in drawings and a size in the host.

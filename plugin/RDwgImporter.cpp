@@ -62,16 +62,9 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
   }
 
   settings_ = RSettings::read<RImportSettings>();
-  lockedLayers_.clear();
-  linetypeIds_.clear();
-  layerIds_.clear();
-  overallViewports_.clear();
-  borrowedBlocks_.clear();
-  findHostViewports();
-  dropped_.clear();
-  skippedXData_.clear();
-  currentLayer_.clear();
   dxfServices_.reset();
+  found_ = {};
+  findHostViewports();
   getDocument().setDimensionFont(QString(), &getTransaction());
   dxfServices_.detectVersion2Format(fileName);
 
@@ -109,25 +102,25 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
       fail("RDwgImporter::importFile: unknown error thrown");
     }
   }
-  if (!currentLayer_.isEmpty()) getDocument().setCurrentLayer(currentLayer_);
+  if (!found_.currentLayer.isEmpty()) getDocument().setCurrentLayer(found_.currentLayer);
   return ok;
 }
 
 void RDwgImporter::findHostViewports() {
-  hostViewports_.clear();
   for (const RObject::Id block : getDocument().queryAllBlocks())
     for (const RObject::Id id : getDocument().queryBlockEntities(block)) {
       const auto* viewport =
           dynamic_cast<const RViewportEntity*>(getDocument().queryEntityDirect(id));
       if (viewport && viewport->getData().overall && !viewport->isUndone())
-        hostViewports_.insert(block, id);
+        found_.hostViewports.insert(block, id);
     }
 }
 
 QSharedPointer<REntity> RDwgImporter::takeHostViewport() {
   const RObject::Id block = getCurrentBlockId();
-  return hostViewports_.contains(block) ? getDocument().queryEntity(hostViewports_.take(block))
-                                        : nullptr;
+  return found_.hostViewports.contains(block)
+             ? getDocument().queryEntity(found_.hostViewports.take(block))
+             : nullptr;
 }
 
 void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix) {
@@ -153,9 +146,9 @@ void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix)
   lockLayers();
   // Of reading the drawing, and of taking its entities apart.
   for (const OdString& message : database.messages) noteDropped(message);
-  for (const OdString& message : dropped_.messages()) warn(message);
+  for (const OdString& message : found_.dropped.messages()) warn(message);
   if (!getMessageHandler()) return;
-  for (auto d = skippedXData_.cbegin(); d != skippedXData_.cend(); ++d) {
+  for (auto d = found_.skippedXData.cbegin(); d != found_.skippedXData.cend(); ++d) {
     const QString message = QString("Unsupported XData type NOT imported: %1").arg(d.key());
     getMessageHandler()->handleUserMessage(counted(message, d.value()), true);
   }
@@ -163,7 +156,7 @@ void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix)
 
 // Only now, because nothing can be added to a locked layer.
 void RDwgImporter::lockLayers() {
-  for (const QString& name : qAsConst(lockedLayers_)) {
+  for (const QString& name : qAsConst(found_.lockedLayers)) {
     const QSharedPointer<RLayer> layer = getDocument().queryLayer(name);
     if (!layer) continue;
     layer->setLocked(true);

@@ -50,7 +50,9 @@ class RDwgImporter : public RFileImporter {
   bool isDimensionPicture(const OdDbBlockTableRecord& block) const;
   RDwgBlockViews& blockViews() const { return *blockViews_; }
   // Tells the user at the end what could not be brought over: each kind of loss once.
-  void noteDropped(const QString& kind, const QString& name = {}) { dropped_.add(kind, name); }
+  void noteDropped(const QString& kind, const QString& name = {}) {
+    found_.dropped.add(kind, name);
+  }
 
   const RImportSettings& settings() const { return settings_; }
   bool isFlat() const { return settings_.flat; }
@@ -58,7 +60,9 @@ class RDwgImporter : public RFileImporter {
   const QString& getAppId() const { return settings_.applicationId; }
   // Whether entities have arrived on this layer, and aren't hidden with it.
   bool isSeen(OdDbObjectId layer) const;
-  bool isOverallViewport(OdDbHandle handle) const { return overallViewports_.contains(handle); }
+  bool isOverallViewport(OdDbHandle handle) const {
+    return found_.overallViewports.contains(handle);
+  }
   // The viewport for the whole sheet that the current block had before the import, once; else null.
   QSharedPointer<REntity> takeHostViewport();
   template <class T>
@@ -198,18 +202,23 @@ class RDwgImporter : public RFileImporter {
   // Gives an object its handle of the drawing and puts it into the document.
   void store(const QSharedPointer<RObject>& object, OdDbHandle handle);
 
+  // What one import finds out for its later steps.
+  struct Findings {
+    std::unordered_map<OdDbObjectId, RObject::Id> linetypeIds, layerIds;
+    QStringList lockedLayers;
+    QString currentLayer;
+    QSet<OdDbHandle> overallViewports;
+    std::vector<uint64_t> borrowedBlocks;           // their handles; see OdImporter
+    QHash<RObject::Id, RObject::Id> hostViewports;  // by their block
+    OdDbLosses dropped;
+    QMap<int, int> skippedXData;  // how many items of each group code
+  };
+
   RImportSettings settings_;
   RDxfServices dxfServices_;
+  Findings found_;
   bool isDesign_ = false, isDwf_ = false;
-  std::unordered_map<OdDbObjectId, RObject::Id> linetypeIds_, layerIds_;
-  QStringList lockedLayers_;
-  QString currentLayer_;
-  QSet<OdDbHandle> overallViewports_;
   std::unordered_set<const OdDbBlockTableRecord*> walkedBlocks_;
-  std::vector<uint64_t> borrowedBlocks_;  // their handles; see OdImporter
   std::shared_ptr<const OdDbDimensionUse> dimensionUse_;
-  std::shared_ptr<RDwgBlockViews> blockViews_;     // of the drawing whose entities are walked
-  QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block
-  OdDbLosses dropped_;
-  QMap<int, int> skippedXData_;  // how many items of each group code
+  std::shared_ptr<RDwgBlockViews> blockViews_;  // of the drawing whose entities are walked
 };

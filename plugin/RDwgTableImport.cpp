@@ -143,7 +143,7 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
             QSharedPointer<RLayer>::create(&getDocument(), name, frozen, false, shown, linetype,
                                            RLineweight::Lineweight(record.lineWeight()), off);
         layer->setPlottable(record.isPlottable());
-        if (record.isLocked()) lockedLayers_.append(name);
+        if (record.isLocked()) found_.lockedLayers.append(name);
         if (settings_.customProperties) importXData(record, *layer);
         if (rdwgTakeFlag(*layer, getAppId(), "collapsed", "1")) layer->setCollapsed(true);
         if (rdwgTakeFlag(*layer, getAppId(), "snappable", "0")) layer->setSnappable(false);
@@ -186,7 +186,7 @@ RObject::Id RDwgImporter::importLayout(OdDbObjectId id) {
   const std::vector<OdDbObjectId> viewports = from->viewports();
   for (OdDbObjectId id : viewports)
     if (const auto* sheet = id.get<OdDbViewport>(); sheet->number() <= 1) {
-      overallViewports_.insert(id.handle());
+      found_.overallViewports.insert(id.handle());
       // Nobody can switch it off. The sheet wasn't in use, which says nothing of the others.
       if (!sheet->isOn())
         for (OdDbObjectId other : viewports) other.get<OdDbViewport>()->setOn(true);

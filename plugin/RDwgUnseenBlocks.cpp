@@ -27,7 +27,7 @@ RObject::Id blockShownBy(const REntity& entity, const RDocument& document) {
 void RDwgImporter::removeUnseenBlocks(OdDbDatabase& database) {
   const RDocument& document = getDocument();
   QSet<RObject::Id> unseen = blockViews_->all();
-  for (const OdDbHandle handle : borrowedBlocks_)
+  for (const OdDbHandle handle : found_.borrowedBlocks)
     if (const auto* block = database.getOdDbObjectId(handle).get<OdDbBlockTableRecord>())
       unseen.insert(document.getBlockId(blockName(*block)));
   unseen.remove(document.getBlockId(document.getVariable("$DIMBLK").toString()));

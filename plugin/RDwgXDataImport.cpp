@@ -110,7 +110,7 @@ void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
         const QString place = QString("%1_%2").arg(index, 4, 10, QChar('0')).arg(item.restype());
         object.setCustomProperty(application, place, value);
       } else {
-        ++skippedXData_[item.restype()];
+        ++found_.skippedXData[item.restype()];
       }
       return;
     }

@@ -49,27 +49,27 @@ OdGeMatrix3d rotationFromAxes(OdGeVector3d x, OdGeVector3d y) {
 
 OdDgModelUnitDescription initUnitDefinition(int code) {
   switch (code) {
-    case 10:
+    case OdDgUnitCode::kKilometers:
       return {1, 2, 1, 1000, "km"};
-    case 20:
+    case OdDgUnitCode::kMeters:
       return {1, 2, 1, 1, "m"};
-    case 30:
+    case OdDgUnitCode::kCentimeters:
       return {1, 2, 100, 1, "cm"};
-    case 40:
+    case OdDgUnitCode::kMillimeters:
       return {1, 2, 1000, 1, "mm"};
-    case 50:
+    case OdDgUnitCode::kMicrometers:
       return {1, 2, 1000000, 1, "um"};
-    case 110:
+    case OdDgUnitCode::kMiles:
       return {1, 1, 10000, 16093440, "mi"};
-    case 120:
+    case OdDgUnitCode::kYards:
       return {1, 1, 10000, 9144, "yd"};
-    case 130:
+    case OdDgUnitCode::kFeet:
       return {1, 1, 10000, 3048, "'"};
-    case 140:
+    case OdDgUnitCode::kInches:
       return {1, 1, 10000, 254, "\""};
-    case 150:
+    case OdDgUnitCode::kMils:
       return {1, 1, 10000000, 254, "mil"};
-    case 160:
+    case OdDgUnitCode::kMicroinches:
       return {1, 1, 10000000000.0, 254, "ui"};
     default:
       return {};

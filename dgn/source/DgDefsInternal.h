@@ -37,9 +37,23 @@ struct OdDgModelUnitDescription {
   double numerator = 1, denominator = 1;
   OdString label = "m";
 };
-// Codes as models store them: 10 km, 20 m, 30 cm, 40 mm, 50 um, 110 mi, 120 yd, 130 ft, 140 in, 150
-// mil, 160 microinch; metres for any other.
-OdDgModelUnitDescription initUnitDefinition(int code);
+// As models store them.
+namespace OdDgUnitCode {
+enum Code {
+  kKilometers = 10,
+  kMeters = 20,
+  kCentimeters = 30,
+  kMillimeters = 40,
+  kMicrometers = 50,
+  kMiles = 110,
+  kYards = 120,
+  kFeet = 130,
+  kInches = 140,
+  kMils = 150,
+  kMicroinches = 160,
+};
+}
+OdDgModelUnitDescription initUnitDefinition(int code);  // metres for any other
 // The units that line style resources number from 1 to 16; other numbers change nothing.
 void getStandardUnitDefinition(int id, OdDgModelUnitDescription& unit);
 

@@ -71,10 +71,9 @@ void importViewport(const OdDbViewport& viewport, int number, const OdString& pa
 }
 
 double scaleOf(const OdDgReferenceAttachmentHeader& attachment, const OdDbDatabase* source) {
-  constexpr int kUnitsOfTheDrawing = 3;
   const int units = attachment.getStoredUnits();
   double scale = unitToMeters(units);
-  if (units == kUnitsOfTheDrawing && source)
+  if (units == OdDgReferenceUnit::kOfDrawing && source)
     scale = metersOfInsertionUnit(source->header().INSUNITS).value_or(scale);
   if (const OdDgModelPtr owner = odDgModelOf(attachment))
     scale *= owner->getUnitConversionFactor(kMeters, owner->getWorkingUnit());

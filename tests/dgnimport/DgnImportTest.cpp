@@ -167,7 +167,7 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
     const auto sheet = OdDgSheetModel::createObject();
     sheet->setName("Plan/1");
     design->getModelTable()->add(sheet, true);
-    sheet->setMasterUnit(initUnitDefinition(30));
+    sheet->setMasterUnit(initUnitDefinition(OdDgUnitCode::kCentimeters));
     sheet->setSheetWidth(41.5);
     sheet->setSheetHeight(29.7);
     sheet->setSheetOrigin({5, 6});
@@ -206,7 +206,7 @@ TEST_F(DgnImport, ATurnedSheetHasItsPaperOnItsSide) {
   const auto sheet = OdDgSheetModel::createObject();
   sheet->setName("Plan");
   design->getModelTable()->add(sheet, true);
-  sheet->setMasterUnit(initUnitDefinition(40));
+  sheet->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMillimeters));
   sheet->setSheetWidth(420);
   sheet->setSheetHeight(297);
   sheet->setSheetRotation(kPi / 2);
@@ -240,7 +240,7 @@ TEST_F(DgnImport, AnEmptyActiveModelGivesWayToOneThatHoldsTheDesign) {
     const auto other = OdDgModel::createObject();
     other->setName(name);
     design->getModelTable()->add(other, true);
-    other->setMasterUnit(initUnitDefinition(20));
+    other->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMeters));
     if (other->getName() != "Empty") addLine({}, {1, 0, 0}, other);
   }
   ASSERT_EQ(import(), OdImporter::kSuccess);

@@ -29,7 +29,7 @@ class DgnImport : public testing::Test {
     design = OdDgDatabase::createObject();
     design->initializeNewDatabase(true);
     model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-    model->setMasterUnit(initUnitDefinition(40));
+    model->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMillimeters));
   }
   ~DgnImport() override {
     importer = nullptr;

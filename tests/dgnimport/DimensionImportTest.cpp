@@ -184,8 +184,8 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   style->setTerminatorWidth(2);
   style->setTerminatorHeight(0.5);
   style->setPrimaryAccuracy(130);
-  style->setOptionBit7Flag(true);                       // it has units of its own
-  style->setPrimaryMasterUnit(initUnitDefinition(30));  // centimetres
+  style->setOptionBit7Flag(true);  // it has units of its own
+  style->setPrimaryMasterUnit(initUnitDefinition(OdDgUnitCode::kCentimeters));
   style->setUnitScale(1);
   style->setPrefixChar('~');
   style->setArrowheadKind(1);
@@ -204,8 +204,8 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   const auto twoUnits = OdDgDimStyleTableRecord::createObject();
   twoUnits->setName("Two units");
   twoUnits->setOptionBit7Flag(true);
-  twoUnits->setPrimaryMasterUnit(initUnitDefinition(20));  // metres
-  twoUnits->setPrimarySubUnit(initUnitDefinition(40));
+  twoUnits->setPrimaryMasterUnit(initUnitDefinition(OdDgUnitCode::kMeters));
+  twoUnits->setPrimarySubUnit(initUnitDefinition(OdDgUnitCode::kMillimeters));
   twoUnits->setPrimaryFormat(OdDgDimLinearTextData::kMasterLabelSubLabel);
   twoUnits->setPrimaryAccuracy(0);
   design->getDimStyleTable(kOdDgForWrite)->add(twoUnits);
@@ -276,7 +276,12 @@ TEST_F(DimensionImport, StylesLookAsTheirDimensionsDo) {
 
 // Whoever draws the dimension anew writes the same number.
 TEST_F(DimensionImport, NumbersKeepTheirValueInWhateverUnitsTheyAreWritten) {
-  enum { kMetre = 20, kMillimetre = 40, kFoot = 130, kInch = 140 };
+  enum {
+    kMetre = OdDgUnitCode::kMeters,
+    kMillimetre = OdDgUnitCode::kMillimeters,
+    kFoot = OdDgUnitCode::kFeet,
+    kInch = OdDgUnitCode::kInches
+  };
   enum { kBothUnits = 1, kLabels = 2, kDash = 4 };
   const struct {
     int unit, sub;
@@ -545,8 +550,8 @@ TEST_F(DimensionImport, ATextThatWasPlacedByHandKeepsItsPlace) {
 TEST_F(DimensionImport, SecondUnitsAndTolerancesBecomeVariables) {
   const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
   const auto second = odNew<OdDgDimOptionSecondaryUnits>();
-  second->setMasterUnit(initUnitDefinition(30));  // centimetres
-  second->setSubUnit(initUnitDefinition(30));
+  second->setMasterUnit(initUnitDefinition(OdDgUnitCode::kCentimeters));
+  second->setSubUnit(initUnitDefinition(OdDgUnitCode::kCentimeters));
   d->setOption(second.get());
   d->setFlag(kDimShowSecondaryUnits, true);
   const auto tolerance = odNew<OdDgDimOptionTolerance>();

@@ -68,7 +68,7 @@ TEST(DgnImport, ADesignArrivesInTheHost) {
     const OdDgDatabasePtr design = OdDgDatabase::createObject();
     design->initializeNewDatabase(false);
     const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-    model->setMasterUnit(initUnitDefinition(20));
+    model->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMeters));
     const auto level = OdDgLevelTableRecord::createObject();
     level->setName("Walls");
     level->setElementColorIndex(3);
@@ -123,12 +123,12 @@ TEST(DgnImport, DimensionsStayDimensions) {
       dimension->setTextInfo(text);
       OdDgDimTextFormat format;
       format.primaryAccuracy = 129;
-      enum { kFoot = 130, kInch = 140, kFeetDashInches = 7 };
+      constexpr int kFeetDashInches = 7;
       if (isInFeet) {
         format.flags.set(format.kPrimaryFormat, kFeetDashInches);
         const auto units = odNew<OdDgDimOptionPrimaryUnits>();
-        units->setMasterUnit(initUnitDefinition(kFoot));
-        units->setSubUnit(initUnitDefinition(kInch));
+        units->setMasterUnit(initUnitDefinition(OdDgUnitCode::kFeet));
+        units->setSubUnit(initUnitDefinition(OdDgUnitCode::kInches));
         dimension->setOption(units.get());
       }
       dimension->setTextFormat(format);
@@ -332,7 +332,7 @@ TEST_P(AttachedDrawing, ShowsWhatItShowsWhenItIsOpenedItself) {
     const OdDgDatabasePtr design = OdDgDatabase::createObject();
     design->initializeNewDatabase(false);
     const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-    model->setMasterUnit(initUnitDefinition(20));
+    model->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMeters));
     const auto attachment = OdDgReferenceAttachmentHeader::createObject();
     attachment->setFileName(QFileInfo(drawing).absoluteFilePath());
     attachment->setScale(2);

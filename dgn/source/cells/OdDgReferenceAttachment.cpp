@@ -194,17 +194,29 @@ OdGeMatrix3d OdDgReferenceAttachmentHeader::getPlacement() const {
 }
 
 int OdDgReferenceAttachmentHeader::getStoredUnits() const {
-  if (storedUnits_ == 0xFFFF) return 0;
+  namespace Unit = OdDgReferenceUnit;
+  if (storedUnits_ == 0xFFFF) return Unit::kNone;
   const int code = storedUnits_ >> 4 & 15;
   const auto decode = [code](std::initializer_list<std::pair<int, int>> codes) {
     for (const auto& [known, unit] : codes)
       if (known == code) return unit;
-    return 0;
+    return int(Unit::kNone);
   };
-  if (storedUnits_ & 0x800) return decode({{0, 8}, {1, 7}, {3, 6}, {4, 5}, {6, 4}});
-  if (storedUnits_ & 0x400) return decode({{1, 14}, {3, 13}, {4, 12}, {6, 11}, {9, 9}, {14, 10}});
-  if (!(storedUnits_ & 0x300)) return 0;
-  static constexpr int kPlain[] = {3, 1, 2, 0};
+  if (storedUnits_ & 0x800)
+    return decode({{0, Unit::kKilometers},
+                   {1, Unit::kMeters},
+                   {3, Unit::kCentimeters},
+                   {4, Unit::kMillimeters},
+                   {6, Unit::kMicrometers}});
+  if (storedUnits_ & 0x400)
+    return decode({{1, Unit::kMiles},
+                   {3, Unit::kYards},
+                   {4, Unit::kFeet},
+                   {6, Unit::kInches},
+                   {9, Unit::kMicroinches},
+                   {14, Unit::kMils}});
+  if (!(storedUnits_ & 0x300)) return Unit::kNone;
+  static constexpr int kPlain[] = {Unit::kOfDrawing, Unit::kWhole, Unit::kTenth, Unit::kNone};
   return kPlain[storedUnits_ & 3];
 }
 

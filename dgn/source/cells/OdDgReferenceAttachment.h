@@ -50,7 +50,7 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   double getEffectiveScale()
       const;  // with the units of both models; eNotApplicable without one of them
   OdGeMatrix3d getPlacement() const;  // from the referenced model into this one
-  int getStoredUnits() const;         // for drawings; a number for unitToMeters
+  int getStoredUnits() const;         // an OdDgReferenceUnit, for drawings
 
   // --- how
   ODDG_FLAG(ApplyViewFlags, flags1_, 1u << 24)
@@ -156,6 +156,26 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
 };
 using OdDgReferenceAttachmentHeaderPtr = OdSmartPtr<OdDgReferenceAttachmentHeader>;
 
+// In which a reference shows a drawing.
+namespace OdDgReferenceUnit {
+enum Unit {
+  kNone,
+  kWhole,
+  kTenth,
+  kOfDrawing,
+  kMicrometers,
+  kMillimeters,
+  kCentimeters,
+  kMeters,
+  kKilometers,
+  kMicroinches,
+  kMils,
+  kInches,
+  kFeet,
+  kYards,
+  kMiles,
+};
+}
 double unitToMeters(int unit);
 
 // The references of a model in the order in which they are drawn. 0 stands for the model's own

@@ -173,12 +173,6 @@ void OdDgAttachedData::removeXAttributes(uint32_t handlerId) {
   xAttributes_->removeEntries(handlerId);
 }
 
-void OdDgAttachedData::removeXAttribute(uint32_t handlerId, uint32_t number) {
-  prepareHolder(false);
-  if (const auto index = xAttributes_ ? xAttributes_->find(handlerId, number) : std::nullopt)
-    xAttributes_->removeEntry(*index);
-}
-
 void OdDgAttachedData::replaceXAttribute(OdDgXAttribute* x) {
   prepareHolder(false);
   if (!xAttributes_) return;

@@ -61,7 +61,6 @@ class OdDgAttachedData {
   std::vector<OdSmartPtr<const OdDgXAttribute>> peekXAttributes(uint32_t handlerId) const;
   void addXAttribute(OdDgXAttribute* xAttribute);
   void removeXAttributes(uint32_t handlerId);
-  void removeXAttribute(uint32_t handlerId, uint32_t number);
   void replaceXAttribute(OdDgXAttribute* xAttribute);  // that of its kind and number, if any
   const OdDgXAttributeSet* xAttributes() const { return xAttributes_.get(); }
 

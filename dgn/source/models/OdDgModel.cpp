@@ -43,8 +43,8 @@ OdDgModel::OdDgModel() : record_(kRecordSize) {
   record_.setAll<double>(
       {{kUorsPerStorageUnit, kUsualUors}, {216, 1e7}, {328, 1000}, {336, 1000}, {344, 1}});
   storeUnit(kStorageUnits, {});
-  storeUnit(kMasterUnits, initUnitDefinition(20));
-  storeUnit(kSubUnits, initUnitDefinition(40));
+  storeUnit(kMasterUnits, initUnitDefinition(OdDgUnitCode::kMeters));
+  storeUnit(kSubUnits, initUnitDefinition(OdDgUnitCode::kMillimeters));
 }
 
 void OdDgModel::checkUnlocked() const {

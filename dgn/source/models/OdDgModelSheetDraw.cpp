@@ -9,13 +9,12 @@ ODRX_DEFINE(OdDgModelSheetDraw)
 
 OdDgSheetFrame::OdDgSheetFrame(const OdDgModel& model)
     : sheet(model.findLinkage<OdDgSheetModelLinkage>()), unit_(model.convertUORsToWorkingUnits(1)) {
-  constexpr int kMillimeters = 40;
   constexpr double kUsualWidth = 297, kUsualHeight = 210;  // millimetres
   const bool isNew = !sheet;
   if (isNew) {
     sheet = OdDgSheetModelLinkage::createObject();
     sheet->setSheetFlags(0);
-    sheet->setSheetUnits(initUnitDefinition(kMillimeters));
+    sheet->setSheetUnits(initUnitDefinition(OdDgUnitCode::kMillimeters));
   }
   // A sheet that is in no design has no other units than these.
   const double uors = model.database() ? model.getUnitConversionFactor(kMeters, kUors) / 1000

@@ -191,7 +191,7 @@ TEST_F(Database, LinesComeBackFromAFileAndAreDrawn) {
     const auto open = model->elementId().open<OdDgModel>(kOdDgForWrite);
     flat->elementId().open<OdDgLine2d>(kOdDgForWrite)->setEndPoint({9, 9, 0});
     open->addElement(OdDgLine2d::createObject());
-    open->setMasterUnit(initUnitDefinition(40));
+    open->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMillimeters));
   }
   EXPECT_EQ(draw(*model, database).size(), 3u);
   EXPECT_EQ(flat->getEndPoint(), OdGePoint3d(9000, 9000, 0));
@@ -264,7 +264,7 @@ TEST_F(Database, TablesAreMadeOnceAndWhenTheyAreWanted) {
 TEST_F(Database, UnknownSystemsOfUnitsAreStoredAsNone) {
   auto stored = [](int system) {
     const auto model = OdDgModel::createObject();
-    OdDgModelUnitDescription unit = initUnitDefinition(20);
+    OdDgModelUnitDescription unit = initUnitDefinition(OdDgUnitCode::kMeters);
     unit.system = system;
     model->setMasterUnit(unit);
     return model->getMasterUnit().system;
@@ -308,7 +308,7 @@ TEST_F(Database, TheViewsOfEachModelFollowItsUnits) {
   const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->initializeNewDatabase(true);
   const auto small = OdDgModel::createObject();
-  small->setMasterUnit(initUnitDefinition(40));
+  small->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMillimeters));
   database->getModelTable()->add(small, true);
   auto widths = [](OdDgDatabase& design) {
     std::vector<double> all;

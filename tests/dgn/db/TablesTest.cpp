@@ -258,7 +258,7 @@ TEST_F(Tables, SheetsHaveTheirFrame) {
   const auto sheet = OdDgSheetModel::createObject();
   sheet->setName("Sheet");
   database->getModelTable()->add(sheet.get());
-  sheet->setMasterUnit(initUnitDefinition(40));
+  sheet->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMillimeters));
   OdGeExtents3d extents;
   EXPECT_EQ(sheet->getGeomExtents(extents), eInvalidExtents);
   EXPECT_DOUBLE_EQ(sheet->getSheetWidth(), 297);
@@ -289,7 +289,7 @@ TEST_F(Tables, ModelsAreNumberedAndMeasured) {
   const auto line = OdDgLine3d::createObject();
   line->setEndPoint({1, 0, 0});
   second->addElement(line);
-  second->setMasterUnit(initUnitDefinition(130));  // feet; the line stays where it is
+  second->setMasterUnit(initUnitDefinition(OdDgUnitCode::kFeet));  // the line stays where it is
   EXPECT_NEAR(line->getEndPoint().x, 10000 / 3048.0, 1e-9);
   EXPECT_EQ(thrownBy([&] { second->setMasterUnit({1, 2, 0, 1, "x"}); }), eInvalidInput);
   EXPECT_EQ(thrownBy([&] { first->elementId().open<OdDgModel>(kOdDgForWrite)->addElement(line); }),

@@ -66,7 +66,7 @@ OdDgDimensionPtr fullDimension(int type) {
     const OdDgDimOptionPtr option = OdDgDimOption::createObject(optionType);
     if (const auto tolerance = OdDgDimOptionTolerance::cast(option)) tolerance->setUpperValue(0.25);
     if (const auto units = OdDgDimOptionUnits::cast(option)) {
-      units->setMasterUnit(initUnitDefinition(130));
+      units->setMasterUnit(initUnitDefinition(OdDgUnitCode::kFeet));
       units->setSubUnit(initUnitDefinition(optionType == 9 ? 140 : 40));
     }
     if (const auto cells = OdDgDimOptionTerminators::cast(option)) {

@@ -383,7 +383,7 @@ TEST_F(DimensionTexts, TwoUnits) {
 TEST_F(DimensionTexts, InSharedCells) {
   database->initializeNewDatabase(true);
   const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-  model->setMasterUnit(initUnitDefinition(40));
+  model->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMillimeters));
   const auto cell = OdDgSharedCellDefinition::createObject();
   database->addElement(cell.get());
   const OdDgDimensionPtr d = dimension();

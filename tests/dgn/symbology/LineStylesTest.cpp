@@ -227,7 +227,8 @@ TEST_F(LineStylesTest, SymbolsOfResourceFilesBringTheirElements) {
 }
 
 TEST_F(LineStylesTest, OrdinaryLinetypesHaveTheSymbolsAsShapes) {
-  model->setMasterUnit(initUnitDefinition(40));  // what files store is in larger ones
+  // What files store is in larger ones.
+  model->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMillimeters));
   OdGiLinetypeTraits traits;
   const uint32_t fence = LineStyles(*database).addFence(model->convertWorkingUnitsToUORs(1));
   styleOf(*database, fence)->setAttributes(traits);

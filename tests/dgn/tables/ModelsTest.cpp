@@ -40,7 +40,7 @@ TEST_F(Models, AChangeOfUnitsScalesLengthsAndNothingElse) {
   view->setFocalLength(2);
   view->setLensAngle(0.5);
 
-  m->setMasterUnit(initUnitDefinition(40));  // millimetres
+  m->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMillimeters));
   EXPECT_TRUE(line->getEndPoint().isEqualTo({3000, 4000, 5000}, 1e-9));
   EXPECT_TRUE(m->getGlobalOrigin().isEqualTo({1000, 0, 0}, 1e-9));
   EXPECT_TRUE(m->getFrameOrigin().isEqualTo({0, 2000, 0}, 1e-9));
@@ -52,7 +52,7 @@ TEST_F(Models, AChangeOfUnitsScalesLengthsAndNothingElse) {
                   .isEqualTo({30000, 40000, 50000}, 1e-6));
 
   // The sub unit is not what they are measured in.
-  m->setSubUnit(initUnitDefinition(130));
+  m->setSubUnit(initUnitDefinition(OdDgUnitCode::kFeet));
   EXPECT_TRUE(line->getEndPoint().isEqualTo({3000, 4000, 5000}, 1e-9));
   m->setWorkingUnit(kSubUnits);
   EXPECT_NEAR(line->getEndPoint().x, 3 / 0.3048, 1e-9);
@@ -153,10 +153,10 @@ TEST_F(Models, AChangeOfUnitsIsTakenBackWithAllLengths) {
   line->setEndPoint({3, 4, 5});
   model()->addElement(line);
   model()->setGlobalOrigin({1, 0, 0});
-  const std::function<void()> changes[] = {[&] { model()->setMasterUnit(initUnitDefinition(40)); },
-                                           [&] { model()->setWorkingUnit(kSubUnits); },
-                                           [&] { database->setWorkingUnitKindForAllModels(kUors); },
-                                           [&] { model()->scale(2); }};
+  const std::function<void()> changes[] = {
+      [&] { model()->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMillimeters)); },
+      [&] { model()->setWorkingUnit(kSubUnits); },
+      [&] { database->setWorkingUnitKindForAllModels(kUors); }, [&] { model()->scale(2); }};
   for (const auto& change : changes) {
     SCOPED_TRACE(&change - changes);
     database->startTransaction();
@@ -217,7 +217,7 @@ TEST_F(Models, AnElementThatWasTakenInLeavesAgainOnUndo) {
 }
 
 TEST_F(Models, UnitsAreReadWhateverSizeTheRecordTells) {
-  model()->setMasterUnit(initUnitDefinition(40));
+  model()->setMasterUnit(initUnitDefinition(OdDgUnitCode::kMillimeters));
   const std::vector<uint8_t> whole = model()->writeHeaderChunk();
   constexpr uint64_t kWords = 4096 + 8, kAttributeOffset = 4096 + 12;
   for (const auto& [at, value] :
