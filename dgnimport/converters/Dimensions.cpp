@@ -45,7 +45,7 @@ class OdDgnDimensionImportPE : public OdDgnImportPE {
   static void attachDgnDimensionBlock(const DimensionSegment& segment, bool isOnlyOne,
                                       OdDbDimension& entity) {
     if (OdDgnImportContext::current().options().recomputeDimensionsAfterImport)
-      return entity.recomputeDimBlock();
+      return entity.drawBlock(segment.text.number >= 0);
     OdDbBlockTableRecord& block = makeAnonymousBlock(*entity.database(), "*D");
     if (isOnlyOne)
       explodeElement(segment.dimension, block);

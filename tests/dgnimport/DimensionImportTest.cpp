@@ -1,6 +1,7 @@
 // Dimensions of designs in drawings.
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/dimensions/OdDgDimensionLayout.h"
 #include "dgn/source/dimensions/text/OdDgDimTextData.h"
 #include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
@@ -372,6 +373,32 @@ TEST_F(DimensionImport, FlatDimensionsLieInTheDrawing) {
   const auto& arrived = static_cast<const OdDbRotatedDimension&>(*all<OdDbDimension>().at(0));
   expectNear(arrived.xLine1Point(), {0, 0, 0});
   expectNear(arrived.xLine2Point(), {50, 0, 0});
+}
+
+TEST_F(DimensionImport, TextsKeepTheirPlaceWhenAllAreDrawnAnew) {
+  const OdDgDimensionPtr line = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}}, 10),
+                         radius = dimension(OdDgDimension::kRadius,
+                                            {{0, 0, 0}, {40, 0, 0}, {50, 30, 0}});
+  OdDgDimPoint end;  // its text was never placed
+  end.position = {50, 0, 0};
+  line->addPoint(end);
+  radius->setFlag(kDimTextHorizontal, true);
+  std::vector<OdGePoint3d> places;
+  for (const OdDgDimensionPtr& d : {line, radius}) {
+    model->addElement(d);
+    places.push_back(OdDgDimensionLayout(*d).getText(d == line).middle);
+  }
+  importer->properties()->put("RecomputeDimensionsAfterImport", true);
+  EXPECT_EQ(import(), 0);
+  const auto found = all<OdDbDimension>();
+  ASSERT_EQ(found.size(), places.size());
+  for (size_t i = 0; i < places.size(); ++i) {
+    const auto texts = all<OdDbMText>(found[i]->dimBlockId());
+    ASSERT_EQ(texts.size(), 1u);
+    OdGeExtents3d shown;
+    EXPECT_EQ(texts[0]->getGeomExtents(shown), eOk);
+    expectNear(shown.min + (shown.max - shown.min) / 2, places[i], 0.5);
+  }
 }
 
 TEST_F(DimensionImport, FractionsKeepTheirForm) {
