@@ -38,7 +38,7 @@ static OdDbDimVars newDimensionOf(const DgnTables& t, const Style& style, OdDbDi
   end.setModeCode(end.kLeft);  // any but a text that is placed by hand
   end.setNoExtensionLine(!style.getExtensionLinesOnFlag());
   for (int i = 0; i < 2; ++i) dimension->addPoint(end);
-  dimension->applyDimStyle(style.getEntryId());
+  dimension->applyDimStyle(style);
 
   OdDgDimDrawListener::Measure ends;
   ends.textPoint = ends.points[1] = 1;

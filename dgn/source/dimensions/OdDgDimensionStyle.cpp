@@ -394,13 +394,19 @@ bool OdDgDimension::applyDimStyle(uint32_t entryId) {
       database()
           ? OdDgDimStyleTableRecord::cast(database()->getDimStyleTable()->openRecord(entryId))
           : nullptr;
-  if (!style) return false;
-  setDimStyleEntryId(entryId);
-  setTextStyleEntryId(style->getTextStyleEntryId());
-  const auto info = style->findLinkage<OdDgDimensionInfoLinkage>();
-  const OdDgModelPtr model = odDgModelOf(*this);
-  StyleTransfer{*this, *style, model ? style->uorsPerUnitOf(*model) : uorsPerStoredLength(),
+  if (style) applyDimStyle(*style);
+  return style;
+}
+
+void OdDgDimension::applyDimStyle(const OdDgDimStyleTableRecord& style) {
+  setDimStyleHandle(style.elementId().getHandle());
+  setTextStyleEntryId(style.getTextStyleEntryId());
+  const auto info = style.findLinkage<OdDgDimensionInfoLinkage>();
+  OdDgModelPtr model = odDgModelOf(*this);
+  if (ownerId().isNull())  // one that is still to come into a model
+    for (OdDgElementId id : {database()->getActiveModelId(), database()->getDefaultModelId()})
+      if (!model) model = id.open<OdDgModel>();
+  StyleTransfer{*this, style, model ? style.uorsPerUnitOf(*model) : uorsPerStoredLength(),
                 info ? info : odNew<OdDgDimensionInfoLinkage>()}
       .all();
-  return true;
 }

@@ -6,6 +6,7 @@
 #include "dgn/source/dimensions/OdDgDimensionExportPE.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleViews.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
@@ -388,6 +389,29 @@ TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
     d->setTextStyleEntryId(letters->getEntryId());
     EXPECT_EQ(d->getFlag(kDimFractionInText), !isStacked);
   }
+}
+
+// Styles count in the UORs of the default model.
+TEST_F(Dimensions, WithoutAModelHaveTheSizesOfTheActiveOne) {
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(true);
+  const auto usual = database->getDefaultModelId().open<OdDgModel>(kOdDgForWrite);
+  const auto active = OdDgModel::createObject();
+  active->setName("Detail");
+  database->getModelTable()->add(active);
+  usual->setStorageUnit({1, 2, 1, 1, 1000});
+  active->setStorageUnit({1, 2, 1, 1, 50000});
+  const auto style = OdDgDimStyleTableRecord::createObject();
+  style->setName("shop");
+  style->setUseTextHeightFlag(true);
+  style->setTextHeight(usual->convertWorkingUnitsToUORs(5));
+  database->getDimStyleTable(kOdDgForWrite)->add(style.get());
+  database->setActiveModelId(active->elementId());
+
+  const auto d = odNew<OdDgDimSizeArrow>();
+  d->setDatabase(database.get());
+  d->applyDimStyle(*style);
+  EXPECT_NEAR(d->getTextInfo().textHeight, 5, 1e-9);
 }
 
 }  // namespace
