@@ -1,6 +1,6 @@
 # kelmo_library(kit_runtime LINKS Qt5::Core [PRIVATE ZLIB::ZLIB])
-# One library from all sources of this folder. LINKS are the arrows of the architecture: what isn't
-# named there can't be included. RECURSE takes the folders below it as well, but for EXCLUDE. SHARED is
+# One library from all sources of this folder. LINKS are the arrows of the architecture: the test
+# "floors" fails where a source includes what they don't reach. RECURSE takes the folders below it as well, but for EXCLUDE. SHARED is
 # for what has to exist once for the program and its plug-ins.
 function(kelmo_library name)
   cmake_parse_arguments(ARG "RECURSE;SHARED" "EXCLUDE" "LINKS;PRIVATE" ${ARGN})

@@ -13,8 +13,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "dgn/source/OdDgElementTypes.h"
 #include "dgn/source/elements/OdDgElementId.h"
-#include "dgn/source/elements/OdDgElementTypes.h"
 
 struct OdDgIdPair {
   OdDgElementId key, value;        // the original and what stands for it, null while nothing does

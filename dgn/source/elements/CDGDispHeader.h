@@ -1,7 +1,7 @@
 // What every element record begins with, and for elements that are displayed, how they look.
 #pragma once
 
-#include "dgn/source/elements/OdDgElementTypes.h"
+#include "dgn/source/OdDgElementTypes.h"
 #include "dgn/source/io/OdDgFiler.h"
 
 struct DisplayBlock {

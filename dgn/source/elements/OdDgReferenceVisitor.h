@@ -3,7 +3,7 @@
 // find what a copy in another design needs, and to make it point there.
 #pragma once
 
-#include "dgn/source/elements/OdDgElementTypes.h"
+#include "dgn/source/OdDgElementTypes.h"
 
 #include <cstdint>
 

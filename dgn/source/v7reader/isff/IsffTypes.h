@@ -1,7 +1,7 @@
 // The types of the elements of V7 designs. V8 designs have the same ones (OdDgType), but for these.
 #pragma once
 
-#include "dgn/source/elements/OdDgElementTypes.h"
+#include "dgn/source/OdDgElementTypes.h"
 
 namespace IsffType {
 enum Type {
