@@ -382,15 +382,29 @@ TEST_F(DimensionImport, FlatDimensionsLieInTheDrawing) {
 }
 
 TEST_F(DimensionImport, TextsKeepTheirPlaceWhenAllAreDrawnAnew) {
-  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}}, 10);
+  const OdDgDimensionPtr line = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}}, 10),
+                         radius = dimension(OdDgDimension::kRadius,
+                                            {{0, 0, 0}, {40, 0, 0}, {50, 30, 0}});
   OdDgDimPoint end;  // its text was never placed
   end.position = {50, 0, 0};
-  d->addPoint(end);
-  model->addElement(d);
-  const OdGePoint3d place = OdDgDimensionLayout(*d).getText(1).middle;
+  line->addPoint(end);
+  radius->setFlag(kDimTextHorizontal, true);
+  std::vector<OdGePoint3d> places;
+  for (const OdDgDimensionPtr& d : {line, radius}) {
+    model->addElement(d);
+    places.push_back(OdDgDimensionLayout(*d).getText(d == line).middle);
+  }
   importer->properties()->put("RecomputeDimensionsAfterImport", true);
   EXPECT_EQ(import(), 0);
-  expectNear(all<OdDbDimension>().at(0)->textPosition(), place);
+  const auto found = all<OdDbDimension>();
+  ASSERT_EQ(found.size(), places.size());
+  for (size_t i = 0; i < places.size(); ++i) {
+    const auto texts = all<OdDbMText>(found[i]->dimBlockId());
+    ASSERT_EQ(texts.size(), 1u);
+    OdGeExtents3d shown;
+    EXPECT_EQ(texts[0]->getGeomExtents(shown), eOk);
+    expectNear(shown.min + (shown.max - shown.min) / 2, places[i], 0.5);
+  }
 }
 
 TEST_F(DimensionImport, FractionsKeepTheirForm) {
