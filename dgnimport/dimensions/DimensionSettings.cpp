@@ -109,13 +109,14 @@ void applyTolerance(const DimensionSegment& s, OdDbDimVars& vars) {
   vars.DIMLIM = d.getFlag(kDimToleranceAsLimits);
   vars.DIMTP = tolerance->getUpperValue();
   vars.DIMTM = tolerance->getLowerValue();
-  // Drawings write no sign before a zero.
+  // Drawings write no sign before a zero, and values that are equal as one. What makes them differ
+  // is too little to be seen.
+  constexpr double kUnseen = 1e-9;
   if (tolerance->getShowSignForZero())
     for (double* value : {&vars.DIMTP, &vars.DIMTM})
-      if (*value == 0) *value = 2e-9;
-  // Values that are equal would be written as one.
+      if (*value == 0) *value = 2 * kUnseen;
   if (tolerance->getStackEqual() && std::fabs(vars.DIMTP - vars.DIMTM) <= kGeTol)
-    vars.DIMTP -= 1e-9;
+    vars.DIMTP -= kUnseen;
   vars.DIMTOLJ = std::clamp(int(tolerance->getFlagBits1And2()), 1, 2);
   const double height = d.getTextInfo().textHeight;
   vars.DIMTFAC = std::fabs(height) > kGeTol ? std::fabs(tolerance->getTextHeight() / height) : 1;

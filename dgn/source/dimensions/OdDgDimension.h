@@ -168,7 +168,7 @@ class OdDgDimension : public OdDgGraphicsElement, public OdDgDimTool {
   void setDimStyleEntryId(uint32_t entryId);  // nothing changes for one that isn't there
   // Follows the style and takes its settings over, as they are now. False when there is none.
   bool applyDimStyle(uint32_t entryId);
-  void applyDimStyle(const OdDgDimStyleTableRecord& style);
+  void applyDimStyle(const OdDgDimStyleTableRecord& style);  // one of its own design
 
   std::optional<OdGePoint3d> referencePoint() const override {
     return points_.empty() ? std::nullopt : std::optional(getPosition(0));
