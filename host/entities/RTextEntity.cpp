@@ -6,6 +6,7 @@
 #include "host/core/ROwnedProxy.h"
 #include "host/entities/RTextFormat.h"
 #include "host/entities/RTextRenderer.h"
+#include "kit/graphics/OdFont.h"
 
 static ROwnedProxy<RTextProxy> proxy;
 
@@ -51,7 +52,12 @@ RBox RTextBasedData::getBoundingBox() const {
   constexpr double kLetterWidth = 0.9, kLineHeight = 5.0 / 3;  // of the text height
   const QStringList lines = getPlainText().split('\n');
   double width = 0;
-  for (const QString& line : lines) width = std::max(width, double(line.size()));
+  for (const QString& line : lines) {
+    double letters = 0;
+    for (const QChar c : line)
+      letters = c == '\t' ? OdFont::afterTab(letters, 1 / kLetterWidth) : letters + 1;
+    width = std::max(width, letters);
+  }
   width *= textHeight_ * kLetterWidth * xScale_;
   if (!simple_ && textWidth_ > 0) width = std::min(width, textWidth_);
   const double height = textHeight_ * (1 + (lines.size() - 1) * kLineHeight * lineSpacingFactor_);

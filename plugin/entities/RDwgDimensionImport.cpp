@@ -1,5 +1,7 @@
 // Dimensions and leaders. The host draws them itself.
 #include <QDebug>
+#include <QRegularExpression>
+#include <cmath>
 
 #include "host/document/RBlock.h"
 #include "host/entities/RDimensionEntity.h"
@@ -84,14 +86,20 @@ QString labelOf(const RDwgImporter& importer, const OdDbDimension& dimension,
   if (!sign.isEmpty()) label.replace(sign + "<>", "<>");
   const bool hasOtherSign =
       !sign.isEmpty() && own.DIMPOST.indexOf("<>") > 0 && !own.DIMPOST.startsWith(sign + "<>");
-  // Without the zeros at their end.
+  // Without the zeros at their end, and with fractions as decimals: 3/4 and 0.750 are one number.
   const auto numbersIn = [&](OdDbDimVars vars) {
+    enum { kDecimal = 2, kEngineering, kArchitectural, kFractional };
     constexpr int kNoTrailingZeros = 8, kNoTrailingZerosOfAngles = 2;
+    static const QRegularExpression emptyParts("(?<!\\d)0['\"]");  // of 45%%d0'0"
+    if (vars.DIMLUNIT == kArchitectural || vars.DIMLUNIT == kFractional) {
+      vars.DIMRND = std::max(vars.DIMRND, std::pow(2, -vars.DIMDEC));
+      vars.DIMLUNIT = vars.DIMLUNIT == kArchitectural ? kEngineering : kDecimal;
+    }
     vars.DIMZIN = vars.DIMALTZ = kNoTrailingZeros;
     vars.DIMAZIN = kNoTrailingZerosOfAngles;
     vars.DIMPOST = QString();
     vars.DIMALT = false;
-    return textOf(label, vars);
+    return textOf(label, vars).remove(emptyParts);
   };
   // The numbers themselves, where the host would write others. It measures what is seen from above
   // and along the axes.

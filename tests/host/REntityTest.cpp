@@ -193,6 +193,7 @@ TEST(RTextRenderer, PutsRunsWhereTheirAlignmentSays) {
     const RBox box = RTextRenderer(text).getBoundingBox();
     // From 8 text heights on, as wide as an H.
     EXPECT_NEAR(box.c2.x, 100 + 80 + turned.getHeight() / 2, 1) << tabs;
+    EXPECT_NEAR(text.getBoundingBox().c2.x, box.c2.x, 2) << tabs;  // estimated
   }
 
   text.setText("HH");

@@ -82,6 +82,9 @@ TEST(DimensionImport, NoneSaysAnotherNumberThanItsOwn) {
       // Zeros alone are no other number.
       {{"271 1070 1"}, {"271 1070 0"}, "", "12.0"},
       {{"271 1070 0"}, {"271 1070 1"}, "", "12"},
+      // Nor is a fraction, unless it says more.
+      {{"271 1070 2"}, {"277 1070 5", "271 1070 4", "144 1040 0.0625"}, "", "0.75"},
+      {{"271 1070 1"}, {"277 1070 5", "276 1070 2", "271 1070 4", "144 1040 0.0625"}, "3/4", "3/4"},
       {{"277 1070 4", "271 1070 4"},
        {"277 1070 4", "271 1070 0", "144 1040 16.015625"},
        "16'",
@@ -125,6 +128,13 @@ TEST(DimensionImport, AnglesHaveTheDecimalsOfAngles) {
   for (const RDimAngularEntity* d : imported->all<RDimAngularEntity>())
     shown << d->getData().getMeasurement();
   EXPECT_EQ(shown, (QStringList{u8"36.9°", u8"36.9°", u8"36.870°", u8"37°", u8"about 36.9°"}));
+
+  // In degrees and minutes.
+  const QString half = QString(angle).replace("24 3\n", "24 4\n"), minutes = "%1\n1070 275\n1070 1";
+  const auto whole = drawing(half.arg(minutes.arg(2)).repeated(2) + half.arg(minutes.arg(0)));
+  const RDimAngularData& coarse = whole->all<RDimAngularEntity>().at(2)->getData();
+  EXPECT_EQ(coarse.getText(), "") << "zeros alone are no other number";
+  EXPECT_EQ(coarse.getMeasurement(), u8"45°0'");
 }
 
 // The host measures along the axes, has one unit for angles and draws none beyond 180 degrees.
