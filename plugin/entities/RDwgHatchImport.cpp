@@ -124,11 +124,11 @@ RHatchData projected(const RHatchData& own, const QTransform& plan) {
   return data;
 }
 
-// The loops that bound the hatch. Where they don't close, their lines are trimmed; where that
-// doesn't help, those that the drawing itself calls open are left out.
+// The loops that bound the hatch. One that the drawing itself calls open does so only where there
+// is no other, and lines are trimmed where the hatch would else be lost.
 bool findOutline(const OdDbHatch& hatch, RHatchData& data) {
-  for (const int withoutTypes : {0, int(OdDbHatch::kNotClosed)})
-    for (const bool isTrimmed : {false, true}) {
+  for (const bool isTrimmed : {false, true})
+    for (const int withoutTypes : {0, int(OdDbHatch::kNotClosed)}) {
       data = outlineOf(hatch, withoutTypes);
       if (isTrimmed) data.trimCorners();
       if (data.order() && data.getLoopCount()) return true;

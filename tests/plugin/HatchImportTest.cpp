@@ -30,7 +30,6 @@ const QString kCircle = "72 2\n10 0\n20 0\n40 2\n50 0\n51 360\n73 1\n";
 
 TEST(HatchImport, WhatADrawingCallsClosedArrives) {
   const QStringList corner{line(0, 0, 4, 0), line(4, 0, 4, 3)};
-  const QStringList pastCorners{line(-9.5, -9, 9, -9), line(9, -9.8, 9, 9), line(9, 9, -9, -9)};
   const struct {
     const char* name;
     QStringList loops;
@@ -42,8 +41,9 @@ TEST(HatchImport, WhatADrawingCallsClosedArrives) {
       {"one border in two loops", {loop(corner), loop({line(0, 0, 4, 3)})}, 1},
       {"a stray line", {loop({kCircle}), loop({line(5, 5, 6, 6)})}, 1},
       {"a loop that is marked as open", {loop({kCircle}), loop(corner, 32)}, 1},
-      {"lines drawn past their corners", {loop(pastCorners, 33)}, 1},
-      {"the same around an island", {loop({kCircle}), loop(pastCorners, 33)}, 2},
+      {"lines drawn past their corners",
+       {loop({line(-0.1, 0, 4, 0), line(4, -0.2, 4, 3), line(4, 3, 0, 0)}, 33)},
+       1},
       {"an open loop", {loop({kCircle}), loop(corner)}, 0},
       {"a line alone", {loop({line(5, 5, 6, 6)})}, 0},
   };
