@@ -166,6 +166,7 @@ void OdDgCellHeader::setTransformation(const OdGeMatrix3d& m, bool transformComp
   const OdGeMatrix3d placed = OdGeMatrix3d::translation(origin_.asVector()) *
                               OdGeMatrix3d::coordSystem({}, x, y, z) *
                               OdGeMatrix3d::translation(-origin_.asVector());
+  const QScopedValueRollback<bool> moving(isMoving_, true);
   components()->forEach(kOdDgForWrite, [&placed](OdDgElement& e) { e.transformBy(placed); });
 }
 

@@ -37,14 +37,17 @@ class OdDgTagAssociationReactor : public OdDgElementReactor {
   ODRX_DECLARE(OdDgTagAssociationReactor, OdDgElementReactor)
   explicit OdDgTagAssociationReactor(OdDgElementId tagId = {}) : tag(tagId) {}
   const OdDgElementId tag;
-  // The tag's place has been taken back as well.
-  void modifiedByUndo(OdDgElement* host) override { isUndone_ = !host->isChangedInTransaction(); }
+  void openedForModify(OdDgElement* host) override {
+    if (const OdDgTagElementPtr e = openTagOf(*host)) e->beforeHostChanges();
+  }
   void elementModified(OdDgElement* host) override {
-    if (std::exchange(isUndone_, false)) return;
-    if (const OdDgTagElementPtr e = openTagOf(*host)) e->anchorOnHost();
+    if (const OdDgTagElementPtr e = openTagOf(*host)) e->keepToHost();
   }
   void transformed(OdDgElement* host, const OdGeMatrix3d& m) override {
-    if (const OdDgTagElementPtr e = openTagOf(*host)) e->followHost(m);
+    const OdDgTagElementPtr e = openTagOf(*host);
+    if (!e) return;
+    e->followHost(m);
+    e->hostPoint_ = e->hostPoint();
   }
 
  private:
@@ -56,7 +59,6 @@ class OdDgTagAssociationReactor : public OdDgElementReactor {
                         odDgModelOf(*e) == odDgModelOf(host);
     return isOurs ? e : nullptr;
   }
-  bool isUndone_ = false;
 };
 ODRX_DEFINE(OdDgTagAssociationReactor)
 
@@ -108,6 +110,12 @@ void OdDgTagElement::fields(OdDgFiler& f) {
   f.u16(word4_);
   f.u32(word5_);
   value_.fields(f, size);
+  if (f.filerKind() != OdDgFiler::kUndo) return;
+  bool isHostChanging = hostPoint_.has_value();
+  OdGePoint3d at = hostPoint_.value_or(OdGePoint3d());
+  f.u8(isHostChanging);
+  f.point3d(at);
+  hostPoint_ = isHostChanging ? std::optional(at) : std::nullopt;
 }
 
 void OdDgTagElement::copySymbologyTo(OdDgReferenceVisitor& v) {
@@ -221,6 +229,7 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   addLinkage(&link);
   watchHost();
   if (anchor) moveOnto(host, getUseOffsetFlag() ? offset_ : OdGeVector3d());
+  hostPoint_ = hostPoint();
 }
 
 void OdDgTagElement::moveOnto(OdDgElementId host, const OdGeVector3d& offset) {
@@ -238,11 +247,11 @@ void OdDgTagElement::onOwnerChanged(OdDgElement& owner) {
 void OdDgTagElement::remapLinkageIds(OdDgIdMapping& mapping) {
   OdDgGraphicsElement::remapLinkageIds(mapping);
   watchHost();
-  hostToLeave_ = hostPoint();
 }
 
-OdGePoint3d OdDgTagElement::hostPoint() const {
-  return getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
+std::optional<OdGePoint3d> OdDgTagElement::hostPoint() const {
+  const OdDgElementPtr host = getAssociatedElementId().openElement();
+  return host ? host->referencePoint() : std::nullopt;
 }
 
 // A reactor of a former host finds out that the tag has left.
@@ -256,25 +265,36 @@ void OdDgTagElement::watchHost() {
   host->addReactor(odNew<OdDgTagAssociationReactor>(elementId()));
 }
 
-void OdDgTagElement::anchorOnHost() {
-  if (hostMoved_ || !database() || !database()->getHostAppServices().getTagAssociationFlag())
-    return;
-  const OdGePoint3d at = hostPoint();
-  if (at == hostToLeave_) return;
-  hostToLeave_.reset();
-  if (at != origin_) setOrigin(at);
+void OdDgTagElement::setOrigin(const OdGePoint3d& origin) {
+  prepareWrite();
+  origin_ = origin;
+  if (hostPoint_) hostPoint_ = hostPoint();
+}
+
+void OdDgTagElement::beforeHostChanges() {
+  if (!hostPoint_) hostPoint_ = hostPoint();
+}
+
+void OdDgTagElement::keepToHost() {
+  const std::optional<OdGePoint3d> before = hostPoint_, now = hostPoint();
+  if (before && now && *before != *now && followsHosts()) setOrigin(origin_ + (*now - *before));
+  hostPoint_.reset();
+}
+
+bool OdDgTagElement::followsHosts() const {
+  return isDatabaseResident() && database()->getHostAppServices().getTagAssociationFlag();
 }
 
 bool OdDgTagElement::isInTransaction() const { return database()->numActiveTransactions(); }
 
-// Only a transaction tells what belongs to one move. Outside of one, a tag within a cell that is
-// being changed is taken to be moved with all the rest of it.
+// Only a transaction tells what belongs to one move. Outside of one, a tag is moved by the cell
+// that holds it, where that is moving.
 bool OdDgTagElement::movesWithHost() const {
-  if (!isDatabaseResident() || !database()->getHostAppServices().getTagAssociationFlag())
-    return false;
-  const OdDgElementPtr owner = ownerId().openElement();
-  const bool isInCell = owner && owner->isKindOf(OdDgGraphicsElement::rxClass());
-  return isInTransaction() || !isInCell || !owner->isWriteEnabled();
+  if (!followsHosts()) return false;
+  if (isInTransaction()) return true;
+  OdDgElementPtr owner = ownerId().openElement();
+  while (owner && !owner->isMoving()) owner = owner->ownerId().openElement();
+  return !owner;
 }
 
 OdResult OdDgTagElement::transformByOwn(const OdGeMatrix3d& m) {
@@ -314,10 +334,7 @@ void OdDgTagElement::move(const OdGeMatrix3d& m, bool withHost) {
 }
 
 void OdDgTagElement::followHost(const OdGeMatrix3d& m) {
-  if (!movesWithHost()) {
-    hostToLeave_ = hostPoint();
-    return;
-  }
+  if (!movesWithHost()) return;
   prepareWrite();
   OdGeMatrix3d back;
   if (!moves_.empty() && moves_.back().m.inverse(back)) {
@@ -331,7 +348,7 @@ void OdDgTagElement::followHost(const OdGeMatrix3d& m) {
   move(m, true);
   if (!isInTransaction()) return;
   beginMove();
-  skipNextMove_ = hostMoved_ = true;
+  skipNextMove_ = true;
 }
 
 void OdDgTagElement::beginMove() {
@@ -343,7 +360,7 @@ void OdDgTagElement::beginMove() {
 
 void OdDgTagElement::endMoves() {
   moves_.clear();
-  skipNextMove_ = hostMoved_ = false;
+  skipNextMove_ = false;
   transactionReactor_ = nullptr;
 }
 
@@ -363,6 +380,7 @@ OdDgElementPtr OdDgTagElement::convertTo(bool is3d) const {
 void OdDgTagElement::scaleOwn(double factor) {
   origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
   offset_ = offset_ * factor;
+  hostPoint_.reset();  // the host is scaled as well, and nobody is told
   for (double* v : {&width_, &height_, &lineBelowOffset_, &spacing_}) *v *= factor;
 }
 

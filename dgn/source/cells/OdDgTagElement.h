@@ -48,7 +48,8 @@ class OdDgTagElement : public OdDgGraphicsElement {
   void setAssociatedElement(OdDgElementId host, bool anchor);
 
   // --- place. The text lies at the origin, or if so wished at its offset from there.
-  ODDG_VALUE(OdGePoint3d, Origin, origin_)
+  OdGePoint3d getOrigin() const { return origin_; }
+  void setOrigin(const OdGePoint3d& origin);
   ODDG_VALUE(OdGeVector3d, Offset, offset_)
   ODDG_FLAG(UseOffset, flags_, 0x2)
   ODDG_VALUE(double, Rotation2d, orientation_.angle)
@@ -99,11 +100,13 @@ class OdDgTagElement : public OdDgGraphicsElement {
   static constexpr double kMultiplierUnit = 0.006;
   void setSize(double& member, double value);
   void watchHost();
-  OdGePoint3d hostPoint() const;
-  void anchorOnHost();
+  std::optional<OdGePoint3d> hostPoint() const;
+  void beforeHostChanges();
+  void keepToHost();
   // The text stays, at the offset from the former origin.
   void moveOnto(OdDgElementId host, const OdGeVector3d& offset);
   bool isInTransaction() const;
+  bool followsHosts() const;
   bool movesWithHost() const;
   void followHost(const OdGeMatrix3d& m);
   void move(const OdGeMatrix3d& m, bool withHost);
@@ -132,11 +135,11 @@ class OdDgTagElement : public OdDgGraphicsElement {
     uint16_t flags;
   };
   std::vector<Move> moves_;
-  bool skipNextMove_ = false, hostMoved_ = false;
+  bool skipNextMove_ = false;
   OdRxObjectPtr transactionReactor_;
-  // Where the host stands without the tag having to come: the copy of a tag stays where the
-  // original is, and a tag in a cell is moved by that.
-  std::optional<OdGePoint3d> hostToLeave_;
+  // While the host is being changed: where it stood when the tag got its place. The tag follows by
+  // what the host has moved since.
+  std::optional<OdGePoint3d> hostPoint_;
 };
 using OdDgTagElementPtr = OdSmartPtr<OdDgTagElement>;
 

@@ -80,16 +80,18 @@ struct OdDgBSplineCurve::Definition {
              return NURBSTools2::meet(p, points[0]);
            });
   }
-  // What its ends are like doesn't reach the middle one of several turns.
+  // The middle one of several turns: what their ends are like doesn't reach over so many points.
   OdGeNurbCurve3d ring() const {
-    constexpr int kTurns = 5;
+    constexpr int kReach = 16;
     OdGeNurbCurve3d::FitData fit = fitData();
     const OdGePoint3dArray turn = fit.points;
-    for (int i = 1; i < kTurns; ++i)
+    const int before = 1 + kReach / turn.size();
+    for (int i = 0; i < 2 * before; ++i)
       for (int k = 1; k < turn.size(); ++k) fit.points.append(turn[k]);
-    const OdGeNurbCurve3d turns(fit);
-    const double length = turns.interval().length() / kTurns;
-    return turns.splitAt({2 * length, 3 * length}).at(1);
+    OdGeNurbCurve3d curve(fit);
+    const double length = curve.interval().length() / (2 * before + 1);
+    curve.setInterval({before * length, (before + 1) * length});
+    return curve;
   }
 
   OdGeNurbCurve3d curve() const {

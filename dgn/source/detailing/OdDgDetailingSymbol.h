@@ -98,7 +98,7 @@ class OdDgDetailingSymbol {
   void changeSymbology(const Change& change,
                        const std::function<void(OdDgGraphicsElement&)>& ofPart, bool withTexts);
   void moveOrigin(const OdGePoint3d& origin);
-  void place(const Change& change, double scale);
+  void place(const Change& change, const OdGeMatrix3d& m);
   OdResult transformSymbol(const OdGeMatrix3d& m);
   void scaleDetailRadius(double factor);
   void writeSymbolXAttributes();

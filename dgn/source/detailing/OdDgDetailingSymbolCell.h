@@ -35,7 +35,7 @@ class OdDgDetailingSymbolCell : public Cell, public Kind {
   // Moves the whole symbol, except for what it points with.
   void setOrigin(const OdGePoint3d& origin) override { this->moveOrigin(origin); }
   void setTransformation(const OdGeMatrix3d& m, bool transformComponents = true) override {
-    this->place([&] { Cell::setTransformation(m, transformComponents); }, m.scale());
+    this->place([&] { Cell::setTransformation(m, transformComponents); }, m);
   }
   OdResult transformWithAttachments(const OdGeMatrix3d& m) override {
     return this->transformSymbol(m);

@@ -8,7 +8,20 @@
 
 using Symbol = OdDgDetailingSymbol;
 
+// Nothing of a flat symbol grows with Z.
+static double scaleOf(const OdGeMatrix3d& m, bool is3d) {
+  return is3d ? m.scale() : std::max(m.axis(0).length(), m.axis(1).length());
+}
+
 static bool changesSize(double scale) { return std::fabs(scale - 1) > kGeTol; }
+
+// A layout that grows evenly still fits, also one that another program has made.
+static bool spoilsLayout(const OdGeMatrix3d& m, bool is3d) {
+  const double scale = scaleOf(m, is3d), evenly = scale * scale * scale;
+  const OdGeVector3d z = is3d ? m.axis(2) : OdGeVector3d::kZAxis * scale;
+  const double volume = m.axis(0).cross(m.axis(1)).dot(z);
+  return changesSize(scale) && std::fabs(volume - evenly) > 1e-6 * evenly;
+}
 
 void Symbol::changeSymbology(const Change& change,
                              const std::function<void(OdDgGraphicsElement&)>& ofPart,
@@ -26,7 +39,6 @@ void Symbol::changeSymbology(const Change& change,
         if (type == kComplexShape)
           part.components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, ofPart);
       });
-  isDirty_ |= !areComponentsInitialized_;
 }
 
 // Without making the symbol dirty.
@@ -37,12 +49,9 @@ OdResult Symbol::transformCell(const OdGeMatrix3d& m) {
 
 OdResult Symbol::transformSymbol(const OdGeMatrix3d& m) {
   if (const OdResult failed = transformCell(m)) return failed;
-  // Nothing of a flat symbol grows with Z.
-  const double scale =
-      cell().is3dElement() ? m.scale() : std::max(m.axis(0).length(), m.axis(1).length());
-  if (!changesSize(scale)) return eOk;
-  detailRadius_ *= scale;
-  isDirty_ = true;
+  const double scale = scaleOf(m, cell().is3dElement());
+  if (changesSize(scale)) detailRadius_ *= scale;
+  isDirty_ |= spoilsLayout(m, cell().is3dElement());
   return eOk;
 }
 
@@ -52,7 +61,7 @@ void Symbol::scaleDetailRadius(double factor) {
   detailRadius_ *= factor;
 }
 
-void Symbol::place(const Change& change, double scale) {
+void Symbol::place(const Change& change, const OdGeMatrix3d& m) {
   cell().prepareWrite();
   const QScopedValueRollback<bool> busy(isBusy_, true);
   OdSmartPtr<OdDgLineString> leader;
@@ -69,14 +78,14 @@ void Symbol::place(const Change& change, double scale) {
   for (OdGePoint3d& vertex : vertices) vertex = plane.projected(vertex);
   if (leader) leader->setVertices(vertices);
   if (line) shapeLine(plane.projected(start), plane.projected(end));
-  isDirty_ |= !anchoredTypes().empty() || changesSize(scale);
+  isDirty_ |= !anchoredTypes().empty() || spoilsLayout(m, cell().is3dElement());
 }
 
 void Symbol::moveOrigin(const OdGePoint3d& origin) {
   OdGeVector3d way = origin - cell().getOrigin();
   if (!cell().is3dElement()) way.z = 0;
-  place([&] { transformCell(OdGeMatrix3d::translation(way)); }, 1);
-  isDirty_ |= !areComponentsInitialized_;
+  const OdGeMatrix3d move = OdGeMatrix3d::translation(way);
+  place([&] { transformCell(move); }, move);
 }
 
 void Symbol::setUseAnnotationScale(bool use) {

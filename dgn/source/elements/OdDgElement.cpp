@@ -205,6 +205,7 @@ void OdDgElement::destroy() {
 
 OdResult OdDgElement::transformWithAttachments(const OdGeMatrix3d& m) {
   prepareWrite();
+  const QScopedValueRollback<bool> moving(isMoving_, true);
   OdGeVector3d normal;
   const bool is3d = header_.display.properties & DisplayBlock::k3d;
   const bool hasNormal = is3d && getElementNormal(normal);

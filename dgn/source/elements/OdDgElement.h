@@ -93,6 +93,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // --- geometry. The first applies to components and to the sizes that linkages hold as well.
   OdResult transformBy(const OdGeMatrix3d& m);
   OdResult getTransformedCopy(const OdGeMatrix3d& m, OdDgElementPtr& copy) const;
+  bool isMoving() const { return isMoving_; }  // while it transforms its components
   void scale(double factor);  // a change of units: no rotation, nothing but lengths
   // The direction that the element's own plane has as Z; false when it has none.
   virtual bool getElementNormal(OdGeVector3d& normal) const { return false; }
@@ -280,6 +281,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // For classes that have one form for 2D and 3D: a new element is what its owner is, unless it has
   // been told or read otherwise.
   bool is3dAsOwner_ = false;
+  bool isMoving_ = false;
 
  private:
   friend class OdDgDatabase;

@@ -7,6 +7,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
 #include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/editing/OdDgIdMapping.h"
@@ -601,6 +602,65 @@ TEST_F(Tags, StayWhenTheirHostsGetTheirIdsBack) {
     EXPECT_TRUE(tags[i].open<OdDgTagElement>()->getOrigin().isEqualTo(places[i])) << i;
 }
 
+// Other programs tie them to the first point of a chain, and we know it by its lowest corner.
+TEST_F(Tags, FollowAChainByWhatItMovesWhereverTheyLie) {
+  const OdGeVector3d way(3, 4, 0);
+  const auto shape = OdDgComplexShape::createObject();
+  const OdDgElementId hostId = model->addElement(shape);
+  const OdGePoint3d corners[] = {{5, 5, 0}, {9, 5, 0}, {5, 1, 0}};
+  for (int i = 0; i < 3; ++i) shape->add(line(corners[i], corners[(i + 1) % 3]));
+  shape->downgradeToRead();
+  const OdDgTagElementPtr e = tag(1);
+  e->setOrigin(corners[0]);
+  model->addElement(e);
+  e->setAssociatedElement(hostId, false);
+  const auto recolour = [&] {
+    hostId.open<OdDgComplexShape>(kOdDgForWrite)->setColorIndex(3);
+    return e->getOrigin();
+  };
+  EXPECT_TRUE(recolour().isEqualTo(corners[0]));
+  const auto move = [&] {
+    hostId.openElement(kOdDgForWrite)->transformBy(OdGeMatrix3d::translation(way));
+    return e->getOrigin();
+  };
+  EXPECT_TRUE(move().isEqualTo(corners[0] + way));
+  database->startTransaction();
+  move();
+  database->startTransaction();
+  move();
+  database->abortTransaction();
+  recolour();
+  database->endTransaction();
+  EXPECT_TRUE(e->getOrigin().isEqualTo(corners[0] + way * 2));
+}
+
+TEST_F(Tags, FollowAHostWhoseOwnPointIsSet) {
+  const OdDgElementId hostId = model->addElement(line({0, 0, 0}, {5, 0, 0}));
+  const OdDgTagElementPtr e = tag(1);
+  model->addElement(e);
+  e->setAssociatedElement(hostId, true);
+  const auto startAt = [&](double x) {
+    hostId.open<OdDgLine3d>(kOdDgForWrite)->setStartPoint({x, 0, 0});
+  };
+  startAt(1);
+  EXPECT_TRUE(e->getOrigin().isEqualTo({1, 0, 0}));
+  database->startTransaction();
+  startAt(7);
+  e->elementId().open<OdDgTagElement>(kOdDgForWrite)->setOrigin({7, 0, 0});
+  database->endTransaction();
+  EXPECT_TRUE(e->getOrigin().isEqualTo({7, 0, 0}));
+  startAt(1);
+  database->startTransaction();
+  startAt(2);
+  database->startTransaction();
+  startAt(3);
+  hostId.openElement(kOdDgForWrite)->transformBy(OdGeMatrix3d::translation({9, 0, 0}));
+  database->abortTransaction();
+  EXPECT_TRUE(e->getOrigin().isEqualTo({2, 0, 0}));
+  database->abortTransaction();
+  EXPECT_TRUE(e->getOrigin().isEqualTo({1, 0, 0}));
+}
+
 TEST_F(Tags, StayAtTheirTextWhenItIsRecoloured) {
   const auto text = OdDgText3d::createObject();
   text->setText("Door");
@@ -632,26 +692,31 @@ TEST_F(Tags, CopiedWithTheirHostFollowItsCopy) {
 
 TEST_F(Tags, MoveOnceWithACellThatHoldsThemAndTheirHost) {
   const OdGeMatrix3d move = OdGeMatrix3d::translation({10, 0, 0});
-  for (const bool isFirst : {false, true}) {
-    const OdDgTagElementPtr e = tag(1);
-    const auto host = line({0, 0, 0}, {5, 0, 0});
-    const auto cell = OdDgCellHeader3d::createObject();
-    const OdDgElementId cellId = model->addElement(cell);
-    for (const OdDgElementPtr& part :
-         isFirst ? std::vector<OdDgElementPtr>{e, host} : std::vector<OdDgElementPtr>{host, e})
-      cell->add(part);
-    e->setAssociatedElement(host->elementId(), false);
-    OdDgIdMapping mapping;
-    database->cloneElementsWithinDatabase({cellId}, model->elementId(), mapping);
-    for (const OdDgElementId id : {cellId, mapping.findCopy(cellId)})
-      for (int i = 0; i < 2; ++i) id.openElement(kOdDgForWrite)->transformBy(move);
-    for (const OdDgElementId id : {e->elementId(), mapping.findCopy(e->elementId())})
-      EXPECT_TRUE(id.open<OdDgTagElement>()->getOrigin().isEqualTo({20, 0, 0})) << isFirst;
-    // When the cell stays, the tag follows its host all the same.
-    cell->downgradeToRead();
-    host->transformBy(move);
-    EXPECT_TRUE(e->getOrigin().isEqualTo({30, 0, 0})) << isFirst;
-  }
+  for (const bool isFirst : {false, true})
+    for (const bool isDeeper : {false, true}) {
+      SCOPED_TRACE(testing::Message() << isFirst << isDeeper);
+      const OdDgTagElementPtr e = tag(1);
+      const auto host = line({0, 0, 0}, {5, 0, 0});
+      const auto cell = OdDgCellHeader3d::createObject(), inner = OdDgCellHeader3d::createObject();
+      const OdDgElementId cellId = model->addElement(cell);
+      if (isFirst) cell->add(inner);
+      cell->add(host);
+      if (!isFirst) cell->add(inner);
+      (isDeeper ? inner : cell)->add(e);
+      e->setAssociatedElement(host->elementId(), false);
+      OdDgIdMapping mapping;
+      database->cloneElementsWithinDatabase({cellId}, model->elementId(), mapping);
+      for (const OdDgElementId id : {cellId, mapping.findCopy(cellId)})
+        for (int i = 0; i < 2; ++i) id.openElement(kOdDgForWrite)->transformBy(move);
+      for (const OdDgElementId id : {e->elementId(), mapping.findCopy(e->elementId())})
+        EXPECT_TRUE(id.open<OdDgTagElement>()->getOrigin().isEqualTo({20, 0, 0}));
+      // When the cell stays, the tag follows its host all the same.
+      host->transformBy(move);
+      EXPECT_TRUE(e->getOrigin().isEqualTo({30, 0, 0}));
+      e->setAssociatedElement(cellId, false);
+      cell->transformBy(move);
+      EXPECT_TRUE(e->getOrigin().isEqualTo({40, 0, 0}));
+    }
 }
 
 TEST_F(Tags, SetsMayHoldXml) {

@@ -125,7 +125,7 @@ TEST_F(Detailing, ARealTitleKeepsAPlainTextWhenItIsChanged) {
   std::vector<OdGeVector3d> sizes;
   for (const uint64_t handle : {2124, 2128}) {
     const auto title = real->getElementId(handle).open<OdDgTitleText2d>(kOdDgForWrite);
-    title->setColorIndex(4);
+    title->initialize(nullptr, nullptr);
     ASSERT_TRUE(title->getUpperTextNode());
     const auto line = partOf<OdDgLine>(*title, OdDgType::kLine);
     EXPECT_TRUE(line->getStartPoint().isEqualTo(line->getEndPoint()));
@@ -137,11 +137,36 @@ TEST_F(Detailing, ARealTitleKeepsAPlainTextWhenItIsChanged) {
   EXPECT_LT((sizes[1] - sizes[0]).length(), 1e-3);
 }
 
+// Other programs lay theirs out a little differently.
+TEST_F(Detailing, ARealSymbolKeepsItsLayoutWhenItsLookPlaceOrSizeChanges) {
+  const OdGeMatrix3d twice = OdGeMatrix3d::scaling(OdGeScale3d(2));
+  const OdGeVector3d way(30, 40, 0);
+  const struct {
+    const char* name;
+    std::vector<uint64_t> handles;
+  } samples[] = {{"dgn/titles.dgn", {2124, 2128}}, {"dgn/detail/sheet.dgn", {0x30AA, 0x31D1}}};
+  for (const auto& sample : samples) {
+    REQUIRE_SAMPLE(path, sample.name);
+    const auto real = odNew<OdDgDatabase>();
+    real->readFile(path);
+    for (const uint64_t handle : sample.handles) {
+      const auto symbol = real->getElementId(handle).open<OdDgCellHeader>(kOdDgForWrite);
+      OdGeExtents3d before, after;
+      symbol->getGeomExtents(before);
+      symbol->setColorIndex(4);
+      symbol->transformBy(OdGeMatrix3d::translation(way));
+      symbol->transformBy(twice);
+      symbol->getGeomExtents(after);
+      EXPECT_LT(after.min.distanceTo(twice * (before.min + way)), 1e-6) << handle;
+      EXPECT_LT(after.max.distanceTo(twice * (before.max + way)), 1e-6) << handle;
+    }
+  }
+}
+
 TEST_F(Detailing, ATitleOfOneTextHasNoLineUnderIt) {
   const auto title = add<OdDgTitleText3d>();
   title->initialize(node("Plan", true), nullptr);
-  title->transformBy(OdGeMatrix3d::scaling({2, 2, 2}));
-  title->rebuildGeometry();
+  title->initialize(node("Section", true), nullptr);
   const OdGeExtents3d line = shapesOf(*title).find(OdDgType::kLine)->second;
   EXPECT_TRUE(line.min.isEqualTo(line.max));
   EXPECT_NEAR(line.min.x, title->getUpperTextNode()->getOrigin().x, 1e-9);
@@ -176,14 +201,14 @@ TEST_F(Detailing, WhatWasLaidOutInATransactionIsTakenBackWithIt) {
   const auto before = shapesOf(*read);
   OdGeExtents3d shown;
   again->startTransaction();
-  read->transformBy(OdGeMatrix3d::scaling({2, 2, 2}));
+  read->transformBy(OdGeMatrix3d::scaling({2, 1, 1}));
   read->getGeomExtents(shown);
   again->abortTransaction();
   read->getGeomExtents(shown);
   expectSameShapes(shapesOf(*read), before, 1e-9);
 
   // What was due before it still is.
-  id.open<OdDgTitleText3d>(kOdDgForWrite)->transformBy(OdGeMatrix3d::scaling({2, 2, 2}));
+  id.open<OdDgTitleText3d>(kOdDgForWrite)->transformBy(OdGeMatrix3d::scaling({2, 1, 1}));
   again->startTransaction();
   read->getGeomExtents(shown);
   again->abortTransaction();
