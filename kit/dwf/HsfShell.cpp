@@ -170,13 +170,15 @@ std::vector<HsfEdge> edgesOf(const std::vector<int32_t>& faces) {
 // packed by connectivity: they hide what lies between two faces.
 bool readHiddenEdges(HsfReader& in, bool isInOrder, TK_Shell& shell) {
   const std::vector<HsfEdge> edges = edgesOf(shell.faces);
+  std::vector<HsfEdge> hidden;
   for (auto edge = edges.begin(); edge != edges.end();) {
     const auto next = std::upper_bound(edge, edges.end(), *edge);
     const uint8_t isSeen = in.u8();
     if (isSeen > 1) return false;
-    if (isInOrder ? !isSeen : next - edge > 1) shell.hiddenEdges.push_back(*edge);
+    if (isInOrder ? !isSeen : next - edge > 1) hidden.push_back(*edge);
     edge = next;
   }
+  shell.hiddenEdges = std::move(hidden);
   shell.statesEdges = true;
   return true;
 }
@@ -184,7 +186,7 @@ bool readHiddenEdges(HsfReader& in, bool isInOrder, TK_Shell& shell) {
 // Hides the edges between two faces of one colour that lie in one plane. Points are compared by
 // their places: many shells give each triangle points of its own.
 void hideFlatEdges(TK_Shell& shell) {
-  constexpr double kFlat = kPi / 180;
+  constexpr double kFlat = 0.9998477;  // the cosine of a degree
   struct Face {
     OdGeVector3d normal;
     std::optional<HsfColor> color;
@@ -223,7 +225,7 @@ void hideFlatEdges(TK_Shell& shell) {
     const Face &one = faces[a.face], &other = faces[b.face];
     // Faces that are turned the same way run along their edge in opposite directions.
     const OdGeVector3d normal = a.isTurned == b.isTurned ? -other.normal : other.normal;
-    return one.color == other.color && (one.normal - normal).length() < kFlat;
+    return one.color == other.color && one.normal.dot(normal) > kFlat;
   };
   for (auto side = sides.begin(); side != sides.end();) {
     const auto next =

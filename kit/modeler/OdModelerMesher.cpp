@@ -1,6 +1,5 @@
 // Faces become meshes through the geometry library.
 #include <BRepBuilderAPI_MakeEdge.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepMesh_Context.hxx>
 #include <BRepMesh_DefaultRangeSplitter.hxx>
 #include <BRepMesh_DelaunayBaseMeshAlgo.hxx>
@@ -88,6 +87,8 @@ Handle(Geom_Curve) toGeom(const OdGeCurve3d& curve) {
       const auto& arc = static_cast<const OdGeEllipArc3d&>(curve);
       const gp_Ax2 at(toPnt(arc.center()), toDir(arc.normal()), toDir(arc.majorAxis()));
       if (curve.type() == OdGe::kCircArc3d) return new Geom_Circle(at, arc.majorRadius());
+      // The library never comes to an end with a flat one.
+      if (!(arc.minorRadius() > kTolerance)) throw OdError(eDegenerateGeometry);
       if (arc.minorRadius() <= arc.majorRadius())
         return new Geom_Ellipse(at, arc.majorRadius(), arc.minorRadius());
       break;
@@ -199,7 +200,9 @@ class OdModelerMesher {
       int last = 0, least = 3;
       for (int i = 0; i < count; ++i) {
         const int cost = face.corners[i] < 0 || edge(i) == kDrawn ? 0 : edge(i) == kNew ? 1 : 2;
-        if (cost < least) least = cost, last = i;
+        if (cost >= least) continue;
+        least = cost;
+        last = i;
       }
       for (int i = 0; i < count; ++i)
         if (face.corners[i] > 0 && edge(i) != kDrawn) edge(i) = i == last ? kOwed : kDrawn;
@@ -219,30 +222,27 @@ class OdModelerMesher {
     const std::vector<int64_t> loops = body_.chain(loop, "loop");
     if (flat && loops.size() == 1 && addPolygon(loops.front(), mesh)) return;
 
-    const Handle(Geom_Surface) surface = readSurface(surfaceRecord, reversed, loops);
-    TopoDS_Face face;
-    if (loops.empty()) {
-      face = BRepBuilderAPI_MakeFace(surface, kTolerance);
-    } else {
-      BRep_Builder builder;
-      builder.MakeFace(face, surface, kTolerance);
-      for (int64_t l : loops) {
-        const TopoDS_Wire border = wire(l, reversed);
-        if (border.NbChildren()) builder.Add(face, border);  // an apex has no border
-      }
-      centerPole(face);
-      const double gap = requireEdgesOn(face);
-      ShapeFix_Face fix(face);
-      fix.SetContext(new ShapeBuild_ReShape);  // cones with an apex crash without one
-      fix.SetPrecision(kTolerance + 2 * gap);  // less makes it search all over for each point
-      fix.Perform();
-      face = fix.Face();
+    BRep_Builder builder;
+    TopoDS_Face whole;
+    builder.MakeFace(whole, readSurface(surfaceRecord, reversed, loops), kTolerance);
+    for (int64_t l : loops) {
+      const TopoDS_Wire border = wire(l, reversed);
+      if (border.NbChildren()) builder.Add(whole, border);  // an apex has no border
     }
-    meshFace(face);
-    TopLoc_Location location;
-    const Handle(Poly_Triangulation) triangles = BRep_Tool::Triangulation(face, location);
-    if (triangles.IsNull()) throw OdError(eDegenerateGeometry);
-    addTriangles(face, *triangles, location, flat, mesh);
+    const double gap = requireEdgesOn(whole);
+    ShapeFix_Face fix(whole);
+    fix.SetContext(new ShapeBuild_ReShape);  // cones with an apex crash without one
+    fix.SetPrecision(kTolerance + 3 * gap);  // less makes it search all over for each point
+    fix.FixAddNaturalBoundMode() = true;     // the borders of balls and rings may all be holes
+    fix.Perform();
+    for (TopExp_Explorer part(fix.Result(), TopAbs_FACE); part.More(); part.Next()) {
+      const TopoDS_Face& face = TopoDS::Face(part.Current());
+      meshFace(face);
+      TopLoc_Location location;
+      const Handle(Poly_Triangulation) triangles = BRep_Tool::Triangulation(face, location);
+      if (triangles.IsNull()) throw OdError(eDegenerateGeometry);
+      addTriangles(face, *triangles, location, flat, mesh);
+    }
   }
 
   std::vector<OdGePoint3d> cornersOf(const std::vector<int64_t>& loops) {
@@ -354,31 +354,6 @@ class OdModelerMesher {
     return wire;
   }
 
-  // The library fills half a ball or more, and a ball with several borders, wrongly or not at all
-  // unless a pole lies in the middle of the first border.
-  static void centerPole(const TopoDS_Face& face) {
-    const auto ball = Handle(Geom_SphericalSurface)::DownCast(BRep_Tool::Surface(face));
-    if (ball.IsNull() || !face.NbChildren()) return;
-    const gp_XYZ center = ball->Location().XYZ();
-    gp_XYZ middle, sum;
-    for (TopExp_Explorer e(TopoDS_Iterator(face).Value(), TopAbs_EDGE); e.More(); e.Next()) {
-      double from, to;
-      const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Current()), from, to);
-      if (e.Current().Orientation() == TopAbs_REVERSED) std::swap(from, to);
-      gp_XYZ last = curve->Value(from).XYZ() - center;
-      for (int i = 1; i <= 8; ++i) {
-        const gp_XYZ p = curve->Value(from + (to - from) * i / 8).XYZ() - center;
-        middle += last ^ p;
-        sum += p;
-        last = p;
-      }
-    }
-    const double size = middle.Modulus(), radius = ball->Radius();
-    if (size < kTolerance * radius * radius) return;
-    if (face.NbChildren() > 1 || middle * sum < kTolerance * size * radius)
-      ball->SetPosition(gp_Ax3(ball->Location(), middle));
-  }
-
   // How far edges miss their face. The geometry library crashes on those that leave it.
   static double requireEdgesOn(const TopoDS_Face& face) {
     ShapeAnalysis_Surface surface(BRep_Tool::Surface(face));
@@ -387,9 +362,11 @@ class OdModelerMesher {
       double from, to, length = 0, gap = 0;
       const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Current()), from, to);
       gp_Pnt last = curve->Value(from);
+      gp_Pnt2d foot = surface.ValueOfUV(last, kTolerance);
       for (int i = 1; i <= 8; ++i) {
         const gp_Pnt p = curve->Value(from + (to - from) * i / 8);
-        surface.ValueOfUV(p, kTolerance);
+        // From the foot before it: a search all over the face takes long.
+        foot = surface.NextValueOfUV(foot, p, last.Distance(p) / 1000);
         gap = std::max(gap, surface.Gap());
         length += last.Distance(p);
         last = p;
@@ -515,7 +492,9 @@ class OdModelerMesher {
             off += feet.Gap();
           }
           if (off < kTolerance * (1 + double(corners.size()))) return surface;
-          if (off < least) nearest = surface, least = off;
+          if (off >= least) continue;
+          nearest = surface;
+          least = off;
         }
         ++surfaces;
       } catch (const Standard_Failure&) {  // a curve

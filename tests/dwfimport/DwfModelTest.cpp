@@ -310,6 +310,7 @@ TEST_F(DwfModels, AFlatFaceIsNoNetOfTriangles) {
   const HsfBuilder redAndBlue =
       HsfBuilder().data({kColors, 1, 8}).count(6).data({9, 0, 0, 0, 0, 9, 0});
   const HsfBuilder allEdges = HsfBuilder().data({kEdges, 1, 1, 1, 1, 1, 1, 1, 0});
+  const HsfBuilder damagedEdges = HsfBuilder().data({kEdges, 1, 0, 0, 0, 0, 0, 2, 0});
   const struct {
     const char* name;
     std::vector<int8_t> second;  // triangle; the first one is 0, 1, 2
@@ -325,6 +326,8 @@ TEST_F(DwfModels, AFlatFaceIsNoNetOfTriangles) {
       {"of one colour", {3, 4, 5}, 0, red, 4},
       {"of two colours", {3, 4, 5}, 0, redAndBlue, 6},
       {"with edges that the shell states", {3, 4, 5}, 0, allEdges, 6},
+      {"with damaged statements", {3, 4, 5}, 0, damagedEdges, 4},
+      {"with a line beside it", {3, 5, 5}, 0, {}, 5},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

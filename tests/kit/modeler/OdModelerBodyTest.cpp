@@ -210,6 +210,19 @@ TEST(ModelerBody, BordersOnBallsLieAnywhereAroundTheirPoles) {
     }
 }
 
+TEST(ModelerBody, RingsMayHaveNothingButHoles) {
+  // The lids of the cylinder close holes in the lower and the upper side of a ring.
+  QByteArray ring = kCylinder;
+  ring.replace("cone-surface $-1 0 0 0 0 0 1 2 0 0 1 I I 0 1 forward",
+               "torus-surface $-1 30 0 10 0 0 1 30 10 1 0 0 forward_v");
+  ring.replace("0 0 5", "0 0 20").replace("2 0 5", "2 0 20");
+  const QByteArray single = QByteArray(ring)
+                                .replace("face $-1 $4 $6", "face $-1 $5 $6")
+                                .replace("loop $-1 $7 $13", "loop $-1 $-1 $13");
+  for (const QByteArray& body : {ring, single})
+    EXPECT_NEAR(area(onlyMesh(body)) / (4 * kPi * kPi * 30 * 10), 1, 0.02);
+}
+
 TEST(ModelerBody, EdgesMayMissTheirFaceALittle) {
   // Over 5 the long side of the triangle rises by 0.08.
   QByteArray triangle = kTriangle;
@@ -318,6 +331,12 @@ TEST(ModelerBody, DamageCostsTheFace) {
   int lost = 0;
   EXPECT_EQ(OdModelerBody(damaged).meshes(lost).size(), 1u);
   EXPECT_EQ(lost, 1);
+  // A lid with a hole that has no width.
+  QByteArray flat = kCylinder;
+  flat.replace("face $-1 $4 $6", "face $-1 $5 $6").replace("loop $-1 $-1 $16", "loop $-1 $8 $16");
+  flat.replace("0 0 5 0 0 1 2 0 0 1 I", "0 0 0 0 0 1 1 0 0 1e-300 I").replace("2 0 5", "1 0 0");
+  OdModelerBody(flat).meshes(lost);
+  EXPECT_EQ(lost, 2);
   for (const QByteArray& data :
        {QByteArray(), QByteArray("Nothing of the kind"), QByteArray("ACIS BinaryFile"),
         QByteArray("400 1 1 0 body $-1 $-1")})
