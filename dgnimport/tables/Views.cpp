@@ -30,7 +30,7 @@ static double middleInBox(const OdGePoint3d& from, const OdGeVector3d& along,
 }
 
 // Where the model holds something. One that shows nothing but references has no range of its own:
-// it holds what has arrived of it, which takes long to measure and is the same from above.
+// it holds what has arrived of it. That takes long to measure, and from above no depth matters.
 static OdGeExtents3d boxOf(const OdDgModel& model, const OdGeVector3d& viewDirection,
                            const DgnTables& t) {
   const OdGeExtents3d own = model.getStoredRange();
