@@ -6,10 +6,14 @@
 //   }
 #pragma once
 
+#include <map>
+
 #include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "kit/database/OdDbSymbolTable.h"
+
+class OdDbLayout;
 
 namespace TD_DGN_IMPORT {
 
@@ -19,6 +23,8 @@ struct DgnTables {
   OdDgModelPtr model;  // whose views and units count; may be null
   // Of a design that another one refers to: what has the name of something else gets a new one.
   bool isReference = false;
+  // Of what has arrived of models, once a view has asked for it.
+  mutable std::map<const OdDbLayout*, OdGeExtents3d> arrivedBoxes;
 
   OdDbDatabase& drawing() const { return importer.drawing(); }
   // For a record that takes over its handle, so that both can be told to be the same.

@@ -247,6 +247,13 @@ static bool hasPlace(const OdDbAbstractViewTableRecord& view) {
   return RDwgServices::hasPlace(RBox(middle, middle + RVector(view.width, view.height)));
 }
 
+static bool mayShow(const OdDbAbstractViewTableRecord& view, const RBox& things) {
+  const RVector middle = RDwgServices::toRVector(middleOf(view));
+  const double reach = std::hypot(view.width, view.height) / 2;  // however it is turned
+  return things.c1.x <= middle.x + reach && things.c2.x >= middle.x - reach &&
+         things.c1.y <= middle.y + reach && things.c2.y >= middle.y - reach;
+}
+
 void RDwgImporter::importViews(const OdDbDatabase& database) {
   forEachRecord<OdDbViewTableRecord>(database, OdDbFields::kViews, "view", [&](const auto& record) {
     if (!hasPlace(record))
@@ -265,6 +272,9 @@ void RDwgImporter::importVPorts(const OdDbDatabase& database) {
         const bool isAsNew = record.height == 1 && record.width == 1 &&
                              record.centerPoint == OdGePoint2d();  // nobody has looked yet
         if (!odEqualNoCase(record.getName(), "*Active") || isAsNew || !hasPlace(record)) return;
+        // Designs may be seen by degrees on earth, while references arrive in metres.
+        const RBox all = isDesign_ ? getDocument().getBoundingBox() : RBox();
+        if (all.isValid() && !mayShow(record, all)) return;
         getDocument().setVariable("ViewportCenter",
                                   QVariant::fromValue(toRVector(middleOf(record))));
         getDocument().setVariable("ViewportWidth", record.width);

@@ -65,7 +65,8 @@ void addLeader(const OdDgDimension& note, const OdGeVector3d& direction, double 
   OdDbMLeader::Leader leader;
   OdDbMLeader::Line line;
   leader.index = line.index = int(multileader.leaders.size());
-  const int last = note.getPointsCount() - (hasTextAlongLeader(note) ? 2 : 1);
+  const bool isFolded = hasTextAlongLeader(note) && !findNoteCell(note);
+  const int last = note.getPointsCount() - (isFolded ? 2 : 1);
   for (int i = 0; i < last; ++i) line.points.append(note.getPosition(i));
   leader.lines.push_back(line);
   leader.landing = note.getPosition(last);

@@ -8,7 +8,6 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
-#include "dgn/source/elements/linkages/OdDgDimensionLinkage.h"
 #include "dgn/source/elements/linkages/OdDgNoteLinkage.h"
 #include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -170,20 +169,8 @@ NoteContent createNoteCellBlock(const OdDgCellHeader& cell, OdDbDatabase& drawin
   return content;
 }
 
-bool hasTextAlongLeader(const OdDgDimension& note) {
-  const int last = note.getPointsCount() - 1;
-  if (last < 2 || note.getFlag(kDimTextHorizontal) || findNoteCell(note)) return false;
-  const OdGePoint3d turn = note.getPosition(last - 1);
-  const OdGeVector3d out = turn - note.getPosition(last - 2), back = note.getPosition(last) - turn;
-  return out.angleTo(back) > kPi - 1e-3;
-}
-
 NoteContent createNoteTextBlock(const OdDgDimension& note, OdDbDatabase& drawing) {
-  if (!hasTextAlongLeader(note)) return {joinRuns(textsDrawnBy(note, drawing)), {}, {}, {}};
-  // Its settings speak of level text behind an elbow, which counts for notes that end elsewhere.
-  const OdDgDimensionPtr plain = note.clone();
-  plain->removeLinkages(OdDgDimensionLinkage::kPrimaryId);
-  return {joinRuns(textsDrawnBy(*plain, drawing)), OdGeVector3d(), {}, {}};
+  return {joinRuns(textsDrawnBy(note, drawing)), {}, {}, {}};
 }
 
 OdDbMTextPtr convertTextToMText(const OdDbEntity& entity) {

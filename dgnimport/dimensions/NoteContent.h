@@ -31,8 +31,6 @@ struct NoteContent {
 NoteContent createNoteCellBlock(const OdDgCellHeader& cell, OdDbDatabase& drawing,
                                 bool textNodesOnly);
 NoteContent createNoteTextBlock(const OdDgDimension& note, OdDbDatabase& drawing);
-// The leader of a radius goes out from the circle and back over itself, with its own text along it.
-bool hasTextAlongLeader(const OdDgDimension& note);
 
 // A free-standing one that looks the same; null for what is no text.
 OdDbMTextPtr convertTextToMText(const OdDbEntity& text);

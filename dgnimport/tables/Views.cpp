@@ -30,17 +30,20 @@ static double middleInBox(const OdGePoint3d& from, const OdGeVector3d& along,
 }
 
 // Where the model holds something. One that shows nothing but references has no range of its own:
-// it holds what has arrived of it.
-static OdGeExtents3d boxOf(const OdDgModel& model, const DgnImporter& importer) {
-  OdGeExtents3d box = model.getStoredRange();
-  if (box.isValidExtents() && !box.min.isEqualTo(box.max)) return box;
-  box = {};
-  const auto* layout = importer.lookupObjectId(model.elementId()).get<OdDbLayout>();
-  const auto* block =
-      layout ? layout->getBlockTableRecordId().get<OdDbBlockTableRecord>() : nullptr;
-  if (!block || block->getGeomExtents(box) != eOk) return {};
+// it holds what has arrived of it. That takes long to measure, and from above no depth matters.
+static OdGeExtents3d boxOf(const OdDgModel& model, const OdGeVector3d& viewDirection,
+                           const DgnTables& t) {
+  const OdGeExtents3d own = model.getStoredRange();
+  const bool isEmpty = !own.isValidExtents() || own.min.isEqualTo(own.max);
+  const auto* layout = t.importer.lookupObjectId(model.elementId()).get<OdDbLayout>();
+  if (!isEmpty || !layout || viewDirection.isParallelTo(OdGeVector3d::kZAxis)) return own;
+  const auto [known, isNew] = t.arrivedBoxes.try_emplace(layout);
+  OdGeExtents3d& box = known->second;
   const OdGeVector3d origin = model.getGlobalOrigin().asVector();
-  return {box.min + origin, box.max + origin};
+  const auto* block = layout->getBlockTableRecordId().get<OdDbBlockTableRecord>();
+  if (isNew && block && block->getGeomExtents(box) == eOk)
+    box = {box.min + origin, box.max + origin};
+  return box;
 }
 
 // The model's global origin becomes the origin of the drawing. It may be null.
@@ -82,7 +85,8 @@ static void applyView(const DgnTables& t, const OdDgView& view, const OdDgModel*
     // Programs that show all from above turn to the target, which had better be something seen.
     OdGePoint3d seen = box.center();
     if (model)
-      seen.z += middleInBox(toWorld * seen, record.viewDirection, boxOf(*model, t.importer));
+      seen.z +=
+          middleInBox(toWorld * seen, record.viewDirection, boxOf(*model, record.viewDirection, t));
     if (view.getUseFrontClippingFlag()) seen.z = std::min(seen.z, box.max.z);
     if (view.getUseBackClippingFlag()) seen.z = std::max(seen.z, box.min.z);
     const OdGePoint3d middle = seen - view.getRotation() * globalOrigin.asVector();

@@ -13,6 +13,7 @@
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
 #include "dgn/source/v7reader/records/CIsffTables.h"
 #include "dgn/source/v7reader/records/CIsffText.h"
@@ -97,6 +98,27 @@ TEST(DgnImport, ADesignArrivesInTheHost) {
   EXPECT_EQ(line.getLineweight(), RLineweight::Weight070);
   EXPECT_EQ(imported.document.getLinetypeName(line.getLinetypeId()), "DGN3");
   EXPECT_EQ(imported.document.queryLayer("Walls")->getColor(), RColor(255, 0, 0));
+}
+
+// Maps may be seen by degrees on earth, though what they refer to arrives in metres.
+TEST(DgnImport, ADesignOpensOnItsLastViewIfThatShowsAnything) {
+  RDwgServices::init();
+  QTemporaryDir folder;
+  const QString path = folder.filePath("map.dgn");
+  for (const double left : {95, 200}) {
+    const OdDgDatabasePtr design = OdDgDatabase::createObject();
+    design->initializeNewDatabase(false);
+    const auto line = OdDgLine2d::createObject();
+    line->setEndPoint({100, 100, 0});
+    design->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(line);
+    design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
+        kOdDgForWrite, [left](OdDgView& view) {
+          view.setExtents({{left, 0, 0}, {left + 20, 20, 0}});
+        });
+    design->writeFile(path);
+    const Imported imported(path);
+    EXPECT_EQ(imported.document.getVariable("ViewportWidth").toDouble(), left < 100 ? 20 : 0);
+  }
 }
 
 TEST(DgnImport, DimensionsStayDimensions) {

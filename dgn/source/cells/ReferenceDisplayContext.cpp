@@ -114,10 +114,7 @@ OdDgElementPtr ReferenceDisplayContext::findLevelMask() const {
   if (owner)
     for (const OdDgViewPtr& view : viewsOfModel(*owner))
       if (view->getIndex() == viewIndex_)
-        for (OdDgElementId id : view->components()->ids())
-          if (const auto mask = id.open<OdDgLevelMask>();
-              mask && mask->getReferenceAttachmentId() == attachment_.elementId())
-            return mask;
+        if (const auto mask = view->findLevelMask(attachment_.elementId())) return mask;
   for (OdDgElementId id : settings().components()->ids())
     if (const auto mask = id.open<OdDgLevelMask>(); mask && mask->getViewIndex() == viewIndex_)
       return mask;

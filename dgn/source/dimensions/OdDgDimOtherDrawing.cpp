@@ -1,5 +1,5 @@
 // Dimensions that are mostly text: ordinates, labels of lines, and notes.
-#include "dgn/source/dimensions/OdDgDimDrawing.h"
+#include "dgn/source/dimensions/OdDgDimensionLayout.h"
 #include "dgn/source/models/OdDgModel.h"
 
 using Point = OdDgDimPoint;
@@ -166,7 +166,9 @@ void drawNoteDimension(const OdDgDimDrawing& d) {
   if (count < 2) return;
   const OdDgDimDrawing::Reading reading = d.readingIn(d.axes.axis(2));
   const bool hasElbow = dimension.getFlag(kDimTextHorizontal);
-  const int orientation = hasElbow ? 0 : dimension.getNoteSetting2();
+  // What its settings say of level text behind an elbow is meant for notes that end elsewhere.
+  const bool isAlongLeader = hasTextAlongLeader(dimension);
+  const int orientation = hasElbow ? 0 : isAlongLeader ? 2 : dimension.getNoteSetting2();
   const double width = d.textInfo.textWidth;
   // Lengths that notes have of their own are told in letters.
   double margin = d.geometry.textMargin, elbow = hasElbow ? 2 * width : 0;
@@ -174,7 +176,7 @@ void drawNoteDimension(const OdDgDimDrawing& d) {
     margin = dimension.getInfoValue(kDimNoteTextMargin) * d.textInfo.textHeight;
   if (dimension.hasInfoValue(kDimNoteElbowLength))
     elbow = dimension.getInfoValue(kDimNoteElbowLength) * width;
-  if (dimension.getExtraFlag(kDimNoNoteElbow)) elbow = 0;
+  if (dimension.getExtraFlag(kDimNoNoteElbow) || isAlongLeader) elbow = 0;
 
   std::vector<OdGePoint3d> points;
   for (int i = 0; i < count; ++i) points.push_back(dimension.getPosition(i));

@@ -26,3 +26,11 @@ OdDgDimensionLayout::Text OdDgDimensionLayout::getText(int number) const {
     if (text.number == number) return text;
   return {};
 }
+
+bool hasTextAlongLeader(const OdDgDimension& note) {
+  const int last = note.getPointsCount() - 1;
+  if (last < 2 || note.getFlag(kDimTextHorizontal)) return false;
+  const OdGePoint3d turn = note.getPosition(last - 1);
+  const OdGeVector3d out = turn - note.getPosition(last - 2), back = note.getPosition(last) - turn;
+  return out.angleTo(back) > kPi - 1e-3;
+}

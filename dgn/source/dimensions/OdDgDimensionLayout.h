@@ -29,3 +29,7 @@ class OdDgDimensionLayout {
   std::vector<Measure> measures_;
   Elbow elbow_;
 };
+
+// The leader of a radius goes out from the circle and back over itself, with the note's text along
+// it.
+bool hasTextAlongLeader(const OdDgDimension& note);

@@ -55,11 +55,12 @@ OdDgElementId OdDgView::getModelId() const {
                                                 : OdDgElementId();
 }
 
-OdSmartPtr<OdDgLevelMask> OdDgView::findLevelMask() const {
-  if (!pushedMasks_.empty()) return pushedMasks_.back().open<OdDgLevelMask>();
+OdSmartPtr<OdDgLevelMask> OdDgView::findLevelMask(OdDgElementId attachment) const {
+  if (attachment.isNull() && !pushedMasks_.empty())
+    return pushedMasks_.back().open<OdDgLevelMask>();
   for (OdDgElementId id : components()->ids())
     if (const auto mask = id.open<OdDgLevelMask>();
-        mask && mask->getReferenceAttachmentId().isNull())
+        mask && mask->getReferenceAttachmentId() == attachment)
       return mask;
   return nullptr;
 }

@@ -85,8 +85,9 @@ class OdDgView : public OdDgElement,
   OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
     return createChildIterator(atBeginning, skipErased);
   }
-  // The pushed one, or the view's first for the levels of its own design; may be null.
-  OdSmartPtr<OdDgLevelMask> findLevelMask() const;
+  // The view's first for the levels of a reference, or else of its own design, where a pushed one
+  // comes before it; may be null.
+  OdSmartPtr<OdDgLevelMask> findLevelMask(OdDgElementId attachment = {}) const;
   // A view without a mask shows every level.
   bool isLevelVisible(const OdDgLevelTableRecord& level) const;
   // A reference is drawn with a mask of its own.

@@ -52,13 +52,11 @@ bool fillsItsRange(const OdDgDimension& d) {
 }
 
 TEST_F(RealDimensions, FillTheirStoredRange) {
-  const std::pair<const char*, int> files[] = {{"dgn/dimensions-74.dgn", 70},
-                                               {"dgn/dimensions-and-tags.dgn", 115},
-                                               {"dgn/dimension-fractions.dgn", 107},
-                                               {"dgn/stored-image.dgn", 35},
-                                               {"dgn/dimension-own-text.dgn", 1},
-                                               {"dgn/plot-plan.dgn", 3},
-                                               {"dgn/plant/BSI700-S0501-Steel Details.dgn", 21}};
+  const std::pair<const char*, int> files[] = {
+      {"dgn/dimensions-74.dgn", 70},        {"dgn/dimensions-and-tags.dgn", 115},
+      {"dgn/dimension-fractions.dgn", 107}, {"dgn/stored-image.dgn", 35},
+      {"dgn/dimension-own-text.dgn", 1},    {"dgn/plot-plan.dgn", 3},
+      {"dgn/radius-note.dgn", 1},           {"dgn/plant/BSI700-S0501-Steel Details.dgn", 21}};
   for (const auto& [name, agreeing] : files) {
     REQUIRE_SAMPLE(path, name);
     const auto all = read(path);
