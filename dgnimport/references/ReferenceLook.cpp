@@ -6,7 +6,6 @@
 #include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
-#include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/terrain/OdDgTerrain.h"
 #include "dgnimport/Layers.h"
 #include "dgnimport/Symbology.h"
@@ -114,19 +113,6 @@ const SettingsInUse& useOf(const OdDgModel& model) {
   return use;
 }
 
-// Whether it shows something of the model that the model's own view hides.
-bool showsMoreLevels(const Attachment& attachment, const OdDgModel& model) {
-  const OdDgShownLevels shown = displayContextOf(attachment).levels();
-  const OdDgLevelTablePtr table = model.database()->getLevelTable();
-  for (const OdDgViewPtr& view : viewsOfModel(model))
-    if (view->getIndex() == OdDgnImportContext::current().options().importViewIndex)
-      return std::any_of(shown.begin(), shown.end(), [&](const auto& level) {
-        return level.second.isVisible && useOf(model).levels.count(level.first) &&
-               !view->isLevelVisible(*table->openRecord(level.first));
-      });
-  return false;
-}
-
 bool showsLineStyles(const SettingsInUse& use, OdDgDatabase& design) {
   return use.hasLineStyles ||
          std::any_of(use.levels.begin(), use.levels.end(), [&](const auto& used) {
@@ -208,7 +194,7 @@ bool isOnTheWay(const Attachment& attachment, const OdDgModel& model) {
   OdGeMatrix3d place;  // of the model, seen from further and further out
   return std::any_of(way.rbegin(), way.rend(), [&](const Attachment* e) {
     place = e->getPlacement() * place;
-    return liesInModel(*e) && place.isIdentity(kRounding) && !showsMoreLevels(attachment, model);
+    return liesInModel(*e) && place.isIdentity(kRounding);
   });
 }
 

@@ -15,8 +15,7 @@ ReferenceDisplayContext displayContextOf(const OdDgReferenceAttachmentHeader& at
 // How the import has come to the model that is being converted.
 OdDgReferencePath referencePath();
 // Whether the model is being converted already, further out. A model that shows itself does so
-// once, however it has been reached, and never where it stands already, but for levels that only
-// the reference shows.
+// once, however it has been reached, and never where it stands already.
 bool isOnTheWay(const OdDgReferenceAttachmentHeader& attachment, const OdDgModel& model);
 // The palette of the shown design, as pale and as dark as the attachment wants it.
 OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attachment,

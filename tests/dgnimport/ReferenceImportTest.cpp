@@ -345,27 +345,6 @@ TEST_F(ReferenceImport, WhatADesignShowsOfItselfArrivesWhereItIsNotAlready) {
   EXPECT_THAT(seenThrough(0), ElementsAre(104, 304));
 }
 
-TEST_F(ReferenceImport, ADesignIsShownAgainWithLevelsThatItsOwnViewHides) {
-  const auto attachInPlace = [this](const char* file) {
-    const auto attachment = attach(file, 9);
-    attachment->setScale(1);
-    attachment->setMasterOrigin({});
-  };
-  attachInPlace("design.dgn");
-  finishDesign("composite.dgn");
-  addWallAndPipe();
-  attachInPlace("composite.dgn");
-  const uint32_t pipes =
-      design->getLevelTable()->getAt("Pipes").open<OdDgLevelTableRecord>()->getEntryId();
-  design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
-      kOdDgForWrite, [pipes](OdDgView& view) {
-        const OdDgElementId mask = view.findLevelMask()->elementId();
-        mask.open<OdDgLevelMask>(kOdDgForWrite)->setLevelIsVisible(pipes, false);
-      });
-  ASSERT_EQ(import(), OdImporter::kSuccess);
-  EXPECT_THAT(seenThrough(0), ElementsAre(1, 2));
-}
-
 TEST_F(ReferenceImport, LevelsThatAReferenceHidesAreHiddenInSharedCellsToo) {
   const auto definition = OdDgSharedCellDefinition::createObject();
   definition->setName("Pump");
