@@ -24,7 +24,7 @@ struct DgnTables {
   // Of a design that another one refers to: what has the name of something else gets a new one.
   bool isReference = false;
   // Of what has arrived of models, once a view has asked for it.
-  mutable std::map<const OdDbLayout*, OdGeExtents3d> arrivedBoxes;
+  mutable std::map<const OdDbLayout*, OdGeExtents3d> arrivedBoxes{};
 
   OdDbDatabase& drawing() const { return importer.drawing(); }
   // For a record that takes over its handle, so that both can be told to be the same.
