@@ -12,8 +12,10 @@ done
 if [ -n "$missing" ]; then
   echo "Installing$missing"
   [ "$(id -u)" = 0 ] || sudo=sudo
-  $sudo apt-get update -q
-  $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing
+  # A machine that has just started may still be updating itself.
+  wait="-o DPkg::Lock::Timeout=600"
+  $sudo apt-get $wait update -q
+  $sudo env DEBIAN_FRONTEND=noninteractive apt-get $wait install -qy --no-install-recommends $missing
 fi
 
 cmake --preset "${PRESET:-release}"

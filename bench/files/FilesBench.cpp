@@ -80,7 +80,7 @@ void saveDwg(benchmark::State& state) {
   }
 }
 
-void openRealDwg(benchmark::State& state) {
+void openSampleDwg(benchmark::State& state) {
   start();
   const QString path = samplePath("r2000.dwg");
   if (path.isEmpty()) return state.SkipWithError("no sample drawing; see KELMO_SAMPLES");
@@ -100,5 +100,5 @@ void copyOnly(benchmark::State& state) {
 BENCHMARK(openDxf)->Unit(benchmark::kMillisecond);
 BENCHMARK(openDwg)->Unit(benchmark::kMillisecond);
 BENCHMARK(saveDwg)->Unit(benchmark::kMillisecond);
-BENCHMARK(openRealDwg)->Unit(benchmark::kMillisecond);
+BENCHMARK(openSampleDwg)->Unit(benchmark::kMillisecond);
 BENCHMARK(copyOnly)->Unit(benchmark::kMillisecond);

@@ -5,6 +5,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dxf/DxfFile.h"
+#include "kit/runtime/OdCounted.h"
 
 namespace {
 
@@ -91,7 +92,7 @@ void Writer::record(std::string_view name) {
   if (layout == kDwgR12Records.end()) return;
   // Where their records have the direction, among others, no real file has shown yet.
   if (layout->table == File::kViews) {
-    ++lost_["named views"];
+    ++lost_["named view(|s)"];
     return;
   }
   for (const DxfGroup& g : groups_) {
@@ -175,8 +176,7 @@ std::vector<uint8_t> Writer::write(std::vector<OdString>& messages) {
   for (DxfGroup g; in_.next(g);)
     if (g.code == 0 && g.is("SECTION")) readSection();
   for (const auto& [name, count] : lost_)
-    messages.push_back(
-        QStringLiteral("%1 %2 NOT saved in this release").arg(count).arg(name.c_str()));
+    messages.push_back(odCounted(count, name.c_str()) + " NOT saved in this release");
 
   OdByteWriter file;
   file.zeros(kHeaderSize);

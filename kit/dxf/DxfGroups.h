@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 #include <string_view>
 #include <vector>
 
@@ -50,6 +51,8 @@ class DxfGroups {
 
   // Whether the file has ended within a group.
   bool isCut() const { return isCut_; }
+  // Whether a text file had a zero byte so far: it joins lines, and with them groups and objects.
+  bool hadZero() const { return !binary_ && std::memchr(begin_, 0, tell()); }
 
   size_t tell() const { return size_t(p_ - begin_); }
   void seek(size_t place) { p_ = begin_ + place; }

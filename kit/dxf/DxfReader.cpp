@@ -75,6 +75,7 @@ class DxfReader {
   OdDbLosses losses_;
   int lostCount_ = 0;
   size_t firstLost_ = 0;
+  bool hasStrays_ = false;  // objects where none can be
   std::unordered_map<std::string_view, OdRxClass*> classes_;
   OdDbObjectId spaces_[2];           // of entities that name no owner: the model, and the sheet
   OdDbEntityPtr parent_;             // whose vertices or attributes are being read
@@ -133,10 +134,10 @@ void DxfReader::read() {
   db_.numberLater();
   db_.setOriginalVersion(OdDb::kR12);  // of a file without header
   fields_.setVersion(OdDb::kR12);
-  bool hasSections = false, hasStrays = false;  // objects where none can be
+  bool hasSections = false;
   while (nextObject()) {
     if (name_ == "EOF") break;
-    hasStrays = hasStrays || (name_ != "SECTION" && name_ != "ENDSEC");
+    hasStrays_ = hasStrays_ || (name_ != "SECTION" && name_ != "ENDSEC");
     if (name_ != "SECTION") continue;
     DxfGroup section;
     objectStart_ = in_.tell();
@@ -159,14 +160,15 @@ void DxfReader::read() {
     else if (section.word() == "ACDSDATA")
       while (inSection()) dxfReadStoreRecord(db_, groups_);
     else
-      while (inSection()) hasStrays = true;
+      while (inSection()) hasStrays_ = true;
   }
   if (!hasSections) throw OdError(eUnknownFileType);
+  hasStrays_ = hasStrays_ || in_.hadZero();
   const bool isCut = name_ != "EOF" && name_ != "ENDSEC";
-  if ((isCut || lostCount_ || hasStrays) && !odDbHoldsAnything(db_))
+  if ((isCut || lostCount_ || hasStrays_) && !odDbHoldsAnything(db_))
     throw OdError(eDwgObjectImproperlyRead);
   if (isCut) db_.messages.push_back("The file lacks its end: it may have been cut short");
-  if (hasStrays) losses_.add("A part of the file can't be understood and was left out");
+  if (hasStrays_) losses_.add("A part of the file can't be understood and was left out");
   for (const Place& style : oldDimStyles_) readRecord(style);
   tellLost();
   dxfReadHeader(fields_, header_, true);
@@ -431,8 +433,10 @@ OdSmartPtr<Proxy> DxfReader::makeForeign() {
 // --- tables
 
 void DxfReader::readTables() {
-  while (inSection())
+  while (inSection()) {
     if (name_ == "TABLE") readTable();
+    hasStrays_ = hasStrays_ || name_ == "BLOCK";
+  }
 }
 
 void DxfReader::readTable() {
@@ -457,7 +461,7 @@ void DxfReader::readTable() {
   // Records may name later ones, so all of them exist under their handles before the first is read.
   std::vector<Place> places;
   while (inSection() && name_ != "ENDTAB") {
-    if (name_ == "TABLE") {  // this one lacks its end
+    if (name_ == "TABLE" || name_ == "BLOCK") {  // this one lacks its end
       unread();
       break;
     }
@@ -508,7 +512,10 @@ void DxfReader::readRecord(const Place& place) {
 
 void DxfReader::readBlocks() {
   while (inSection()) {
-    if (name_ != "BLOCK") continue;
+    if (name_ != "BLOCK") {
+      hasStrays_ = hasStrays_ || name_ != "ENDBLK";
+      continue;
+    }
     fields_.start(groups_);
     OdString name;
     fields_.text(3, name);  // the same again, or all that there is

@@ -6,6 +6,7 @@
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
 #include "kit/dxf/DxfFile.h"
+#include "kit/dxf/DxfGroups.h"
 #include "kit/dxf/DxfHeader.h"
 
 namespace {
@@ -205,15 +206,17 @@ void dxfWriteBinary(OdDbDatabase& database, OdStreamBuf* stream, OdDb::DwgVersio
   DxfWriter(database, stream, version, true).write();
 }
 
+// "0", "SECTION", or a comment in front of it
+static bool isDxf(OdByteReader start) {
+  const std::string_view text(reinterpret_cast<const char*>(start.data()), start.size());
+  DxfGroup first;
+  return text.find("SECTION") != text.npos ||
+         (DxfGroups(text.data(), text.size()).next(first) && first.code == 999);
+}
+
 void dxfInitialize() {
   dxbInitialize();
-  odDbAddFileFormat({OdDb::kDxf,
-                     [](OdByteReader start) {
-                       // "0", "SECTION", or a comment in front of it
-                       const QByteArray text = QByteArray::fromRawData(
-                           reinterpret_cast<const char*>(start.data()), int(start.size()));
-                       return text.contains("SECTION") || text.trimmed().startsWith("999");
-                     },
+  odDbAddFileFormat({OdDb::kDxf, isDxf,
                      [](OdDbDatabase& db, OdStreamBuf* stream, bool) {
                        // Large files: not even filled with zeros before they are read.
                        const size_t size = stream->length();

@@ -52,8 +52,8 @@ RDwgServices* RDwgServices::init() {
   try {
     odInitialize(instance);
     odDbInitialize();
-    dxfInitialize();
     odDwgInitialize();
+    dxfInitialize();  // last: it takes whatever holds its word
   } catch (const OdError& e) {
     qWarning().noquote() << "Vizive Error: \n" << toQString(e.description());
     printErrorStackTrace(e);

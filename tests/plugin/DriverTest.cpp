@@ -15,6 +15,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbField.h"
 #include "kit/database/OdDbText.h"
+#include "kit/dxf/DxfFile.h"
 #include "plugin/RDwgImporter.h"
 #include "tests/plugin/Import.h"
 #include "tests/support/samples.h"
@@ -53,6 +54,41 @@ QStringList textsOf(const Imported& imported) {
   QStringList texts;
   for (const RTextEntity* text : imported.all<RTextEntity>()) texts << text->getData().getText();
   return texts;
+}
+
+// Each DXF file has the word SECTION near its start, and other files may have it there, too.
+TEST_F(Driver, ADwgFileMayNameALayerAsDxfFilesBegin) {
+  addText("Wall");
+  drawing_->recordNamed(OdDbFields::kLayers, "SECTION");
+  for (const OdDb::DwgVersion version : {OdDb::kR12, OdDb::kR14, OdDb::kR2000})
+    EXPECT_EQ(textsOf(Imported(save(OdDb::kDwg, version))), QStringList("Wall")) << version;
+}
+
+TEST_F(Driver, ADxfFileMayBeginWithManyComments) {
+  addText("Wall");
+  const QString path = save(OdDb::kDxf, OdDb::kR2010);
+  QFile file(path);
+  file.open(QIODevice::ReadOnly);
+  const QByteArray text = file.readAll();
+  file.close();
+  OdMemoryStream out;
+  dxfWriteBinary(*drawing_, &out, OdDb::kR2010);
+  const QByteArray binary(reinterpret_cast<const char*>(out.bytes().data()),
+                          int(out.bytes().size()));
+  constexpr int kMark = 22;  // "AutoCAD Binary DXF" and what follows
+  const QByteArray comments = QByteArray("999\nA remark\n").repeated(400),
+                   binaryComments = QByteArray(
+                                        "\xE7\x03"
+                                        "A remark\0",
+                                        11)
+                                        .repeated(400);
+  for (const QByteArray& bytes : {comments + text, "\xEF\xBB\xBF" + comments + text,
+                                  binary.left(kMark) + binaryComments + binary.mid(kMark)}) {
+    file.open(QIODevice::WriteOnly);
+    file.write(bytes);
+    file.close();
+    EXPECT_EQ(textsOf(Imported(path)), QStringList("Wall")) << bytes.left(10).toHex().data();
+  }
 }
 
 TEST_F(Driver, TheCodePageOfTheSettingsHoldsOverThatOfTheFile) {

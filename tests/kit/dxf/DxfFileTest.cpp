@@ -269,6 +269,25 @@ TEST_F(DxfFile, RuinsAreNoEmptyDrawing) {
     EXPECT_THROW(readLines(start + end), OdError) << end;
 }
 
+TEST_F(DxfFile, WhatAnOverwrittenPlaceHidesIsTold) {
+  const QByteArray layers = "0|SECTION|2|TABLES|0|TABLE|2|LAYER|0|LAYER|2|Walls|",
+                   endOfTables = "0|ENDTAB|0|ENDSEC|", blocks = "0|SECTION|2|BLOCKS|",
+                   door = "0|BLOCK|2|Door|0|LINE|11|1|0|ENDBLK|",
+                   entities = "0|ENDSEC|0|SECTION|2|ENTITIES|",
+                   lines = "0|LINE|11|1|0|LINE|11|2|0|ENDSEC|0|EOF|";
+  EXPECT_TRUE(
+      readLines(layers + endOfTables + blocks + door + entities + lines + '\0')->messages.empty());
+  const QByteArray zeros(9, '\0');
+  for (const QByteArray& file :
+       {layers + endOfTables + blocks + door + lines,  // entities among the blocks
+        layers + door + entities + lines,              // blocks in the table, or behind it
+        layers + "0|ENDTAB|" + door + entities + lines,
+        layers + endOfTables + blocks + door + entities + "0|LINE|11|" + zeros + "0|LINE|11|2|" +
+            lines})
+    EXPECT_THAT(readLines(file)->messages,
+                testing::Contains("A part of the file can't be understood and was left out"));
+}
+
 TEST_F(DxfFile, ListedClassesMayHaveAnyName) {
   const auto db = readLines(
       "0|SECTION|2|CLASSES|0|CLASS|1|_2D PIPE|2|Pipe|0|ENDSEC|"

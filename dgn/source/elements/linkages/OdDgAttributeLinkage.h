@@ -8,6 +8,7 @@
 //    private:
 //     double thickness_ = 0;
 //   };
+//   ODRX_DEFINE(OdDgThicknessLinkage)  // in the .cpp
 //   registerDgLinkage<OdDgThicknessLinkage>("OdDgThicknessLinkage");
 #pragma once
 
