@@ -56,17 +56,20 @@ bool orderInPlace(const Loop& loop, double gap) {
   return gapBetween(loop.last()->getEndPoint(), first.getStartPoint()) <= gap;
 }
 
-// Two lines end where they cross; beside another shape a line ends at that one's end.
-void joinAtCorner(RShape& shape, RShape& next, double reach) {
+// Two lines end where they cross; beside another shape a line ends at that one's end. False if the
+// lines don't cross within reach: there a side is missing.
+bool joinAtCorner(RShape& shape, RShape& next, double reach) {
   auto* line = dynamic_cast<RLine*>(&shape);
   auto* nextLine = dynamic_cast<RLine*>(&next);
   RVector corner = line ? next.getStartPoint() : shape.getEndPoint();
   if (line && nextLine) {
-    const RVector crossing = shape.getIntersectionPoints(next, false).value(0, corner);
-    if (gapBetween(crossing, corner) <= reach) corner = crossing;
+    const QList<RVector> crossing = shape.getIntersectionPoints(next, false);
+    if (crossing.isEmpty() || gapBetween(crossing[0], corner) > reach) return false;
+    corner = crossing[0];
   }
   if (line) line->setEndPoint(corner);
   if (nextLine) nextLine->setStartPoint(corner);
+  return true;
 }
 
 // The shape with an end that is nearest to a point.
@@ -110,6 +113,27 @@ bool sortIntoLoops(Loop shapes, QList<Loop>& ordered) {
   return true;
 }
 
+// Whether the two are the same line or curve, in either direction.
+bool isSameSide(const RShape& a, const RShape& b, double gap) {
+  const auto meet = [gap](const RVector& p, const RVector& q) { return gapBetween(p, q) <= gap; };
+  const RVector start = a.getStartPoint(), end = a.getEndPoint();
+  return ((meet(start, b.getStartPoint()) && meet(end, b.getEndPoint())) ||
+          (meet(start, b.getEndPoint()) && meet(end, b.getStartPoint()))) &&
+         meet(a.getMiddlePoint(), b.getMiddlePoint());
+}
+
+Loop withoutRepeatedSides(const Loop& loop) {
+  if (loop.size() > kMaxShapesToSort) return loop;
+  Loop sides;
+  for (const auto& shape : loop) {
+    const double gap = allowedGap({shape});
+    if (std::none_of(sides.begin(), sides.end(),
+                     [&](const auto& side) { return isSameSide(*shape, *side, gap); }))
+      sides.append(shape);
+  }
+  return sides;
+}
+
 }  // namespace
 
 void RHatchData::setHatchProxy(RHatchProxy* newProxy) { proxy.set(newProxy); }
@@ -131,7 +155,8 @@ bool RHatchData::order() {
     if (loop.isEmpty()) continue;
     if (orderInPlace(loop, allowedGap(loop))) {
       ordered.append(loop);
-    } else if (!sortIntoLoops(loop, ordered)) {
+    } else if (!sortIntoLoops(loop, ordered) &&
+               !sortIntoLoops(withoutRepeatedSides(loop), ordered)) {
       open += loop;
       if (loop.size() > 1 || loop[0]->getShapeType() != RShape::Line) openWithoutStrays += loop;
     }
@@ -151,8 +176,9 @@ void RHatchData::trimCorners() {
     if (loop.size() < 2 || !orderInPlace(loop, reach)) continue;
     for (int i = 0; i < loop.size(); ++i) {
       RShape &shape = *loop[i], &next = *loop[(i + 1) % loop.size()];
-      if (gapBetween(shape.getEndPoint(), next.getStartPoint()) > usual)
-        joinAtCorner(shape, next, reach);
+      const RVector end = shape.getEndPoint(), start = next.getStartPoint();
+      if (gapBetween(end, start) > usual && !joinAtCorner(shape, next, reach))
+        loop.insert(++i, QSharedPointer<RLine>::create(end, start));
     }
   }
 }

@@ -38,11 +38,11 @@ class RHatchData : public REntityData {
   int getLoopCount() const { return boundary_.size(); }
   const Loop& getLoopBoundary(int index) const { return boundary_.at(index); }
   // Puts the shapes of each loop into travelling order, turning them where needed, and drops empty
-  // loops. Open loops may close one another. False if one doesn't close, with the small gaps of
-  // real drawings allowed; then it stays as it was.
+  // loops. Open loops may close one another, and a side that stands there twice counts once. False
+  // if one doesn't close, with the small gaps of real drawings allowed; then it stays as it was.
   bool order();
   // Lets lines end at their neighbours, in outlines that were drawn past their corners or not up to
-  // them.
+  // them, and puts in short sides that are missing.
   void trimCorners();
 
   // A pattern of the hatch's own, already at its scale and angle.

@@ -52,6 +52,12 @@ TEST(RHatchData, OrdersWhatDrawingsCallClosed) {
        {{line(0, 0, 9, 0), line(9, 0, 9, 9), line(9, 9, 0, 0), arc(circle)}},
        2},
       {"an empty loop beside it", {{}, {arc(circle)}}, 1},
+      {"its first side once more at the end",
+       {{line(0, 0, 9, 0), line(9, 0, 9, 9), line(9, 9, 0, 0), line(0, 0, 9, 0)}},
+       1},
+      {"a side there and back, another one with the same ends",
+       {{arc(RArc({1, 0}, 1, 0, kPi)), arc(RArc({1, 0}, 1, kPi, 0, true)), line(0, 0, 2, 0)}},
+       1},
       {"a missing side", {{line(0, 0, 9, 0), line(9, 0, 9, 9), line(9, 9, 0, 9)}}, 0},
       {"a single line", {{line(0, 0, 9, 0)}}, 0},
   };
@@ -75,24 +81,27 @@ TEST(RHatchData, LinesThatPassTheirCornersEndThere) {
   const struct {
     const char* name;
     RHatchData::Loop loop;
-    bool closes;
+    int sides;  // 0: refused
   } cases[] = {
-      {"two lines cross", {line(-0.5, 0, 9.5, 0), line(9, -0.5, 9, 9), line(9, 9, 0, 0)}, true},
+      {"two lines cross", {line(-0.5, 0, 9.5, 0), line(9, -0.5, 9, 9), line(9, 9, 0, 0)}, 3},
       {"they don't reach their corner",
        {line(0, 0, 8.5, 0), line(9, 0.5, 9, 9), line(9, 9, 0, 0)},
-       true},
-      {"a line and an arc", {line(-0.1, 0, 2.1, 0), arc(RArc({1, 0}, 1, 0, kPi))}, true},
-      {"much too short", {line(0, 0, 6, 0), line(9, 0, 9, 9), line(9, 9, 0, 0)}, false},
+       3},
+      {"a line and an arc", {line(-0.1, 0, 2.1, 0), arc(RArc({1, 0}, 1, 0, kPi))}, 2},
+      {"a strip without its ends", {line(0, 0, 9, 0), line(0, 0.5, 9, 0.5)}, 4},
+      {"much too short", {line(0, 0, 6, 0), line(9, 0, 9, 9), line(9, 9, 0, 0)}, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     RHatchData hatch = hatchOf({c.loop});
     EXPECT_FALSE(hatch.order());
     hatch.trimCorners();
-    ASSERT_EQ(hatch.order(), c.closes);
-    if (!c.closes) continue;
-    RVector end = c.loop.last()->getEndPoint();
-    for (const auto& shape : hatch.getLoopBoundary(0)) {
+    ASSERT_EQ(hatch.order(), c.sides > 0);
+    if (c.sides == 0) continue;
+    const RHatchData::Loop& loop = hatch.getLoopBoundary(0);
+    EXPECT_EQ(loop.size(), c.sides);
+    RVector end = loop.last()->getEndPoint();
+    for (const auto& shape : loop) {
       EXPECT_THAT(end, IsNear(shape->getStartPoint()));
       EXPECT_GE(shape->getStartPoint().x, -1e-9);
       end = shape->getEndPoint();

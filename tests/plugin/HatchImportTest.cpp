@@ -44,6 +44,9 @@ TEST(HatchImport, WhatADrawingCallsClosedArrives) {
       {"lines drawn past their corners",
        {loop({line(-0.1, 0, 4, 0), line(4, -0.2, 4, 3), line(4, 3, 0, 0)}, 33)},
        1},
+      {"a side that stands there twice",
+       {loop(corner + QStringList{line(4, 3, 0, 0), corner[0]}, 33)},
+       1},
       {"an open loop", {loop({kCircle}), loop(corner)}, 0},
       {"a line alone", {loop({line(5, 5, 6, 6)})}, 0},
   };
