@@ -4,6 +4,7 @@
 
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbField.h"
+#include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbText.h"
 #include "kit/runtime/OdLimits.h"
@@ -48,29 +49,45 @@ OdString withoutFormatCodes(OdString text) {
   return text.replace('\\', "\\\\").replace('{', "\\{").replace('}', "\\}");
 }
 
-// The text that the field stands for now. Empty where it is as before, or can't be put together.
-OdString renewedText(const OdDbField& whole, const OdDbSummaryInfo& info, bool hasFormatCodes) {
+// The code of the field, with what `shown` gives for each part. Empty where a part is empty, or the
+// whole too long.
+template <class Shown>
+OdString putTogether(const OdDbField& whole, const Shown& shown) {
   static const QRegularExpression mark(R"(%<\\_FldIdx (\d+)>%)");
   OdString text;
   int done = 0;
-  bool changed = false;
   for (QRegularExpressionMatchIterator marks = mark.globalMatch(whole.code); marks.hasNext();) {
     const QRegularExpressionMatch match = marks.next();
     const size_t index = match.captured(1).toUInt();
-    const auto* child =
-        index < whole.children.size() ? whole.children[index].get<OdDbField>() : nullptr;
-    if (!child) return {};
-    OdString shown = child->cachedText;
-    if (const OdString value = evaluate(*child, info); !value.isEmpty() && value != shown) {
-      shown = hasFormatCodes ? withoutFormatCodes(value) : value;
-      changed = true;
-    }
-    if (shown.isEmpty()) return {};
-    text += whole.code.mid(done, match.capturedStart() - done) + shown;
+    const OdString part =
+        shown(index < whole.children.size() ? whole.children[index].get<OdDbField>() : nullptr);
+    if (part.isEmpty()) return {};
+    text += whole.code.mid(done, match.capturedStart() - done) + part;
     done = match.capturedEnd();
     if (text.size() > OdLimits::kFieldTextLength) return {};
   }
-  return changed ? text + whole.code.mid(done) : OdString();
+  return text + whole.code.mid(done);
+}
+
+// The text that the field stands for now. Empty where it is as before, or can't be put together.
+OdString renewedText(const OdDbField& whole, const OdDbSummaryInfo& info, bool hasFormatCodes) {
+  bool changed = false;
+  const OdString text = putTogether(whole, [&](const OdDbField* part) {
+    if (!part) return OdString();
+    const OdString value = evaluate(*part, info);
+    if (value.isEmpty() || value == part->cachedText) return part->cachedText;
+    changed = true;
+    return hasFormatCodes ? withoutFormatCodes(value) : value;
+  });
+  return changed ? text : OdString();
+}
+
+// The text as it was last shown. Of some parts only the value is stored, of broken ones nothing.
+OdString storedText(const OdDbField& whole) {
+  return putTogether(whole, [](const OdDbField* part) {
+    if (part && !part->cachedText.isEmpty()) return part->cachedText;
+    return part && !part->value.text.isEmpty() ? part->value.text : OdString("####");
+  });
 }
 
 }  // namespace
@@ -80,6 +97,9 @@ void ExFieldEvaluatorModule::evaluateFields(OdDbDatabase& database) const {
   for (const OdDbObjectId id : database.allObjects()) {
     const OdDbField* field = OdDbField::of(*id.stub()->object);
     if (!field) continue;
+    // Some notes leave their text to the field.
+    if (auto* note = id.get<OdDbMLeader>(); note && note->content.text.isEmpty())
+      note->content.text = storedText(*field);
     auto* paragraphs = id.get<OdDbMText>();
     const OdString text = renewedText(*field, database.summaryInfo, paragraphs != nullptr);
     if (text.isEmpty()) continue;

@@ -181,10 +181,9 @@ int RDwgServices::toOdRasterUnit(KV::Unit unit) {
 }
 
 bool RDwgServices::hasPlace(const RBox& box) {
-  constexpr double kEndless = 1e20;
   for (const RVector& v : {box.c1, box.c2})
     for (double d : {v.x, v.y, v.z})
-      if (!(std::fabs(d) < kEndless)) return false;
+      if (isEndless(d)) return false;
   return true;
 }
 

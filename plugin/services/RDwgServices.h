@@ -84,8 +84,9 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   // Whether a drawing can reach there. Larger numbers come from errors, and with them "show all"
   // shows nothing.
   static bool hasPlace(const RBox& box);
+  static bool isEndless(double coordinate) { return !(std::fabs(coordinate) < 1e20); }
 
-  // --- points and lists. flat: z becomes 0.
+  // --- points and lists. flat: z becomes 0. So does an endless z, which nobody sees from above.
   static OdGePoint2d toOdGePoint2d(const RVector& v) { return {v.x, v.y}; }
   static OdGeVector2d toOdGeVector2d(const RVector& v) { return {v.x, v.y}; }
   static OdGePoint3d toOdGePoint3d(const RVector& v) { return {v.x, v.y, v.z}; }
@@ -94,7 +95,7 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   static RVector toRVector(const OdGePoint2d& p) { return {p.x, p.y}; }
   static RVector toRVector(const OdGeVector2d& v) { return {v.x, v.y}; }
   static RVector toRVector(const OdGePoint3d& p, bool flat = false) {
-    return {p.x, p.y, flat ? 0 : p.z};
+    return {p.x, p.y, flat || isEndless(p.z) ? 0 : p.z};
   }
   static RVector toRVector(const OdGeVector3d& v, bool flat = false) {
     return {v.x, v.y, flat ? 0 : v.z};

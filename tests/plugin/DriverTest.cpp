@@ -131,31 +131,50 @@ TEST_F(Driver, SurveyUnitsBecomeThoseTheHostKnows) {
   }
 }
 
-TEST_F(Driver, FieldsShowThePropertiesOfTheDrawing) {
+TEST_F(Driver, FieldsShowThePropertiesOfTheDrawingAndFillEmptyNotes) {
+  struct Entity {
+    const char *kind, *groups;
+  };
+  const Entity text{"TEXT", "40 1\n1 as saved"},
+      note{"MULTILEADER", "100 AcDbMLeader\n300 CONTEXT_DATA{\n290 1\n304 as saved\n301 }"},
+      emptyNote{"MULTILEADER", "100 AcDbMLeader\n300 CONTEXT_DATA{\n290 1\n304\n301 }"};
   const struct {
-    const char *code, *cached, *shown;
+    Entity entity;
+    const char *code, *stored, *shown;
   } cases[] = {
-      {"\\AcVar Title", "Old", "By New {plan}, 3 m"},
-      {"\\AcVar Title \\f \"%tc1\"", "OLD", "By NEW {PLAN}, 3 m"},
-      {"\\AcVar Author", "Ann", "as saved"},  // the drawing names none
-      {"\\AcVar Date", "May", "as saved"},
+      {text, "\\AcVar Title", "301 Old", "By New {plan}, 3 m"},
+      {text, "\\AcVar Title \\f \"%tc1\"", "301 OLD", "By NEW {PLAN}, 3 m"},
+      {text, "\\AcVar Author", "301 Ann", "as saved"},  // the drawing names none
+      {text, "\\AcVar Date", "301 May", "as saved"},
+      {note, "\\AcObjProp", "301 Ann", "as saved"},
+      {emptyNote, "\\AcObjProp", "301 Ann", "By Ann, 3 m"},
+      {emptyNote, "\\AcObjProp", "7 ACFD_FIELD_VALUE\n90 4\n1 Ann", "By Ann, 3 m"},
+      {emptyNote, "\\AcObjProp", "301", "By ####, 3 m"},
   };
   for (const auto& c : cases) {
     const auto drawing = Imported::dxf(
         QString(
             "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1018\n9 $TITLE\n1 New {plan}\n0 ENDSEC\n0 "
             "SECTION\n2 ENTITIES\n"
-            "0 TEXT\n5 A0\n102 {ACAD_XDICTIONARY\n360 A1\n102 }\n8 0\n40 1\n1 as saved\n0 ENDSEC\n"
+            "0 %1\n5 A0\n102 {ACAD_XDICTIONARY\n360 A1\n102 }\n8 0\n%2\n0 ENDSEC\n"
             "0 SECTION\n2 OBJECTS\n0 DICTIONARY\n5 C\n100 AcDbDictionary\n"
             "0 DICTIONARY\n5 A1\n100 AcDbDictionary\n3 ACAD_FIELD\n350 A2\n"
             "0 DICTIONARY\n5 A2\n100 AcDbDictionary\n3 TEXT\n350 A3\n"
             "0 FIELD\n5 A3\n100 AcDbField\n1 _text\n2 By %<\\_FldIdx 0>%, %<\\_Fl\n3 dIdx 1>% m\n"
             "90 2\n360 A4\n360 A5\n"
-            "0 FIELD\n5 A4\n100 AcDbField\n1 AcVar\n2 %1\n90 0\n301 %2\n"
+            "0 FIELD\n5 A4\n100 AcDbField\n1 AcVar\n2 %3\n90 0\n%4\n"
             "0 FIELD\n5 A5\n100 AcDbField\n1 AcExpr\n2 \\AcExpr 1+2\n90 0\n301 3\n0 ENDSEC")
-            .arg(c.code, c.cached));
-    EXPECT_EQ(textsOf(*drawing), QStringList(c.shown)) << c.code;
+            .arg(c.entity.kind, c.entity.groups, c.code, c.stored));
+    EXPECT_EQ(textsOf(*drawing), QStringList(c.shown)) << c.entity.groups << c.code << c.stored;
   }
+}
+
+TEST_F(Driver, NotesOfARealDrawingShowTheirNumbers) {
+  REQUIRE_SAMPLE(path, "dwg/notes-with-fields.dwg");
+  QStringList numbers;
+  for (const QString& text : textsOf(Imported(path)))
+    if (text.contains("Пересеч. ")) numbers << text.section(' ', 2, 2);
+  EXPECT_EQ(numbers, QStringList({"7", "8", "10", "9", "12", "11", "13"}));
 }
 
 TEST_F(Driver, FieldsOfRealDrawingsFollowAChangedTitle) {

@@ -27,6 +27,27 @@ TEST(EntityImport, ImpossibleCoordinatesAreLeftOut) {
             QStringList("2 circles with impossible coordinates NOT imported"));
 }
 
+TEST(EntityImport, AnEndlessHeightIsNotSeenFromAbove) {
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 BLOCKS\n0 BLOCK\n8 0\n2 Flag\n"
+      "0 LINE\n8 0\n10 1\n20 2\n30 -1e20\n11 3\n21 4\n31 5\n0 ENDBLK\n0 ENDSEC\n"
+      "0 SECTION\n2 ENTITIES\n"
+      "0 INSERT\n8 0\n2 Flag\n10 1\n20 2\n30 -1e20\n"
+      "0 TEXT\n8 0\n10 3\n20 4\n30 -1e20\n40 1\n1 12 m2\n"
+      "0 MTEXT\n8 0\n100 AcDbMText\n10 5\n20 6\n30 1e20\n40 1\n1 13 m2\n"
+      "0 TEXT\n8 0\n10 -1e20\n20 4\n30 -1e20\n40 1\n1 nowhere\n0 ENDSEC");
+  const RLineData& line = drawing->only<RLineEntity>("Flag").getData();
+  expectPoint(line.getStartPoint(), 1, 2);
+  expectPoint(line.getEndPoint(), 3, 4, 5);
+  expectPoint(drawing->only<RBlockReferenceEntity>().getData().getPosition(), 1, 2);
+  const auto texts = drawing->all<RTextEntity>();
+  ASSERT_EQ(texts.size(), 2);
+  expectPoint(texts[0]->getData().getPosition(), 3, 4);
+  expectPoint(texts[1]->getData().getPosition(), 5, 6);
+  EXPECT_EQ(drawing->messages.texts,
+            QStringList("1 text with impossible coordinates NOT imported"));
+}
+
 TEST(EntityImport, ReferencesFromBehindAreMirrored) {
   const auto drawing = Imported::dxf(R"(
       0 SECTION
