@@ -66,7 +66,10 @@ uint32_t ModelLook::switches() const {
 
 OdGeExtents3d storedBoxOf(const OdDgElement& element) {
   const OdDgModelPtr model = element.header().hasDisplay() ? odDgModelOf(element) : nullptr;
-  OdGeExtents3d box = model ? element.header().display.range() : OdGeExtents3d();
+  if (!model) return {};
+  OdGeExtents3d box = element.header().display.range();
+  // That of a flat element may have any z.
+  if (!(element.header().display.properties & DisplayBlock::k3d)) box.min.z = box.max.z = 0;
   if (box.isValidExtents())
     box.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(model->convertUORsToWorkingUnits(1))));
   return box;

@@ -17,6 +17,17 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
+// Null where the components make no surface.
+OdDgGraphicsElementPtr findFirstBoundary(const OdDgSurfaceOrSolid& solid) {
+  try {
+    for (const BoundaryGroup& group : SurfaceOrSolidGeometry(solid).collectBoundaryGroups())
+      if (!group.boundaries.empty()) return group.boundaries.front();
+  } catch (const OdError&) {
+    // Its components are no surface: they are drawn one by one, each on its level.
+  }
+  return nullptr;
+}
+
 // What is one thing made of parts lies on the level of its first part. None for other cells, whose
 // parts are asked one by one.
 std::optional<uint32_t> decidingLevel(const OdDgGraphicsElement& element) {
@@ -56,16 +67,6 @@ OdDgGraphicsElementPtr findFirstGraphicChild(const OdDgElement& element) {
     if (!part->isKindOf(OdDgCellHeader::rxClass())) return part;
     waiting.insert(waiting.end(), part->components()->ids().rbegin(),
                    part->components()->ids().rend());
-  }
-  return nullptr;
-}
-
-OdDgGraphicsElementPtr findFirstBoundary(const OdDgSurfaceOrSolid& solid) {
-  try {
-    for (const BoundaryGroup& group : SurfaceOrSolidGeometry(solid).collectBoundaryGroups())
-      if (!group.boundaries.empty()) return group.boundaries.front();
-  } catch (const OdError&) {
-    // Its components are no surface: they are drawn one by one, each on its level.
   }
   return nullptr;
 }

@@ -6,14 +6,11 @@
 class OdDbDatabase;
 class OdDbEntity;
 class OdDgCellHeader;
-class OdDgSurfaceOrSolid;
 
 namespace TD_DGN_IMPORT {
 
 // The first part, at any depth, that is drawn and is no cell; may be null.
 OdDgGraphicsElementPtr findFirstGraphicChild(const OdDgElement& element);
-// Null where the components make no surface.
-OdDgGraphicsElementPtr findFirstBoundary(const OdDgSurfaceOrSolid& solid);
 // A solid, or an area with holes: it is seen as its first part is.
 bool isJudgedAsWhole(const OdDgCellHeader& cell);
 

@@ -58,12 +58,11 @@ bool isDrawnFilled(const OdGiDrawable& drawable) {
 }
 
 // Across, as the record tells; what has none is drawn to learn it. 0 for nothing.
-double sizeOf(const OdGiDrawable& drawable, const OdDgModel* model) {
+double sizeOf(const OdGiDrawable& drawable) {
   OdGeExtents3d box;
-  const bool isElement = model && drawable.isKindOf(OdDgElement::rxClass());
-  if (isElement && static_cast<const OdDgElement&>(drawable).getElementRange(box) == eOk)
-    return model->convertUORsToWorkingUnits(box.min.distanceTo(box.max));
-  drawable.getGeomExtents(box);
+  if (drawable.isKindOf(OdDgElement::rxClass()))
+    box = storedBoxOf(static_cast<const OdDgElement&>(drawable));
+  if (!box.isValidExtents()) drawable.getGeomExtents(box);
   return box.isValidExtents() ? box.min.distanceTo(box.max) : 0;
 }
 
@@ -152,7 +151,7 @@ void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
   double lineDeviation = deviation;
   if (!state.isFilled && isDrawnFilled(*drawable)) {
     state.isFilled = true;
-    if (const double size = sizeOf(*drawable, model_.get()); size > 0)
+    if (const double size = sizeOf(*drawable); size > 0)
       lineDeviation = size * toWorld().scale() / 2000;
   }
 

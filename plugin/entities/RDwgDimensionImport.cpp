@@ -156,46 +156,6 @@ void addDimension(RDwgImporter& importer, const OdDbDimension& dimension, Data d
   rdwgAddEntity<Entity>(importer, dimension, std::move(data), colorOf(dimension));
 }
 
-void setLinear(const RDwgImporter& importer, const OdDbAlignedDimension& from, RDimLinearData& to) {
-  // A tilted one is all in the plane of its line, however far behind that lies what it measures.
-  const auto inPlane = [&](const OdGePoint3d& p) {
-    const OdGeVector3d normal = from.normal();
-    return rdwgIsTilted(from) ? p + normal * normal.dot(from.dimLinePoint() - p) : p;
-  };
-  to.setExtensionPoint1(importer.toRVector(inPlane(from.xLine1Point())));
-  to.setExtensionPoint2(importer.toRVector(inPlane(from.xLine2Point())));
-  to.setDefinitionPoint(importer.toRVector(from.dimLinePoint()));
-}
-
-struct RDwgDimAlignedImporter {
-  static void import(RDwgImporter& importer, const OdDbAlignedDimension& dimension) {
-    RDimAlignedData data(&importer.getDocument());
-    setLinear(importer, dimension, data);
-    addDimension<RDimAlignedEntity>(importer, dimension, data);
-  }
-};
-
-struct RDwgDimRotatedImporter {
-  static void import(RDwgImporter& importer, const OdDbRotatedDimension& dimension) {
-    RDimRotatedData data(&importer.getDocument());
-    data.setRotation(rdwgAngleFromAbove(dimension, dimension.rotation()));
-    setLinear(importer, dimension, data);
-    addDimension<RDimRotatedEntity>(importer, dimension, data);
-  }
-};
-
-struct RDwgDimAngularImporter {
-  static void import(RDwgImporter& importer, const OdDb2LineAngularDimension& dimension) {
-    RDimAngularData data(&importer.getDocument());
-    data.setExtensionLine1Start(importer.toRVector(dimension.xLine1Start()));
-    data.setExtensionLine1End(importer.toRVector(dimension.xLine1End()));
-    data.setExtensionLine2Start(importer.toRVector(dimension.xLine2Start()));
-    data.setExtensionLine2End(importer.toRVector(dimension.xLine2End()));
-    data.setDimArcPosition(importer.toRVector(dimension.arcPoint()));
-    addDimension<RDimAngularEntity>(importer, dimension, data);
-  }
-};
-
 // The host knows neither lengths of arcs, radii with a jog nor angles beyond 180 degrees: what they
 // show arrives in their place.
 template <class Dimension>
@@ -208,6 +168,59 @@ struct DrawnDimensionImporter {
       // one.
       if (!odEqualNoCase(piece->layer(), "Defpoints") && !piece->isKindOf(OdDbDimension::rxClass()))
         importer.importSubEntity(*piece, dimension);
+  }
+};
+
+void setLinear(const RDwgImporter& importer, const OdDbAlignedDimension& from, RDimLinearData& to) {
+  // A tilted one is all in the plane of its line, however far behind that lies what it measures.
+  const auto inPlane = [&](const OdGePoint3d& p) {
+    const OdGeVector3d normal = from.normal();
+    return rdwgIsTilted(from) ? p + normal * normal.dot(from.dimLinePoint() - p) : p;
+  };
+  to.setExtensionPoint1(importer.toRVector(inPlane(from.xLine1Point())));
+  to.setExtensionPoint2(importer.toRVector(inPlane(from.xLine2Point())));
+  to.setDefinitionPoint(importer.toRVector(from.dimLinePoint()));
+}
+
+// Some people draw the line from a note to its place with a dimension that measures nothing. The
+// host would show none.
+bool isLeader(const OdDbAlignedDimension& dimension) {
+  const OdString typed = dimension.dimensionText();
+  return !typed.isEmpty() && typed.trimmed().isEmpty() &&
+         dimension.measurement() < KV::PointTolerance && !dimension.dimBlockId().isNull();
+}
+
+template <class Entity, class Data>
+void importLinear(RDwgImporter& importer, const OdDbAlignedDimension& dimension, Data data) {
+  if (isLeader(dimension))
+    return DrawnDimensionImporter<OdDbAlignedDimension>::import(importer, dimension);
+  setLinear(importer, dimension, data);
+  addDimension<Entity>(importer, dimension, data);
+}
+
+struct RDwgDimAlignedImporter {
+  static void import(RDwgImporter& importer, const OdDbAlignedDimension& dimension) {
+    importLinear<RDimAlignedEntity>(importer, dimension, RDimAlignedData(&importer.getDocument()));
+  }
+};
+
+struct RDwgDimRotatedImporter {
+  static void import(RDwgImporter& importer, const OdDbRotatedDimension& dimension) {
+    RDimRotatedData data(&importer.getDocument());
+    data.setRotation(rdwgAngleFromAbove(dimension, dimension.rotation()));
+    importLinear<RDimRotatedEntity>(importer, dimension, data);
+  }
+};
+
+struct RDwgDimAngularImporter {
+  static void import(RDwgImporter& importer, const OdDb2LineAngularDimension& dimension) {
+    RDimAngularData data(&importer.getDocument());
+    data.setExtensionLine1Start(importer.toRVector(dimension.xLine1Start()));
+    data.setExtensionLine1End(importer.toRVector(dimension.xLine1End()));
+    data.setExtensionLine2Start(importer.toRVector(dimension.xLine2Start()));
+    data.setExtensionLine2End(importer.toRVector(dimension.xLine2End()));
+    data.setDimArcPosition(importer.toRVector(dimension.arcPoint()));
+    addDimension<RDimAngularEntity>(importer, dimension, data);
   }
 };
 

@@ -100,10 +100,12 @@ void importTextCommon(RDwgImporter& importer, const OdDbText& text, RTextBasedDa
   const RVector alignment = importer.toRVector(text.alignmentPoint());
   data.setPosition(position);
   // Texts that start at their position have no other point, and some programs write none for
-  // others.
+  // others: then it is the origin, and lies farther away than the text can reach.
   const bool atPosition = data.getHAlign() == KV::HAlignLeft && data.getVAlign() == KV::VAlignBase;
+  const double reach = text.height() * (text.widthFactor() * data.getText().size() + 1);
   const bool noAlignment = style.typeface.isEmpty() && style.fontFile == "txt" &&
-                           RVector(alignment.x, alignment.y).isZero();
+                           RVector(alignment.x, alignment.y).isZero() &&
+                           position.getMagnitude2D() > reach;
   data.setAlignmentPoint(atPosition || noAlignment ? position : alignment);
   unmirror(text, text.isMirroredInX(), text.isMirroredInY(), data);
   rdwgTellTextLosses(importer, text);

@@ -271,6 +271,18 @@ TEST_F(ExplodedElements, AFillInASecondColorIsOnePolygonAndIsSavedAsTwoEntities)
   }
 }
 
+TEST_F(DgnExplode, ASectionShowsAFlatElementWhateverZItsRecordTells) {
+  const auto line = odNew<OdDgLine2d>();
+  line->setEndPoint({5, 0, 0});
+  model->addElement(line);
+  line->editHeader().display.setRange({{0, 0, 1e9}, {5e4, 0, 1e9}});
+  const OdDgnImportPEs attached;
+  const OdDgnImportContext::Scope scope(nullptr);
+  OdDgnImportContext::current().look.cuts = {{OdGeVector3d::kZAxis, -1, 1}};
+  OdDgnImportPE::importElement(*line, *drawing->getModelSpaceId().get<OdDbBlockTableRecord>());
+  EXPECT_EQ(all<OdDbLine>().size(), 1u);
+}
+
 TEST_F(DgnExplode, ArcsStayArcsUnlessTheyAreTransformed) {
   const auto arc = [](double sweep, OdGiArcType type = kOdGiArcSimple) {
     return [=](OdGiGeometry& g) {

@@ -49,7 +49,7 @@ TEST_F(MeshImport, EachKindKeepsItsVerticesInOrder) {
   EXPECT_TRUE(grid.points.at(1).isEqualTo({0, 1, 0}, 1e-9));
 }
 
-TEST_F(MeshImport, ASolidIsSeenWhenTheLevelOfItsProfileIs) {
+TEST_F(MeshImport, ASurfaceIsLeftOutWithItsOwnLevel) {
   const auto frozen = addLevel("Frozen");
   frozen->setIsFrozenFlag(true);
   for (const bool isProfileFrozen : {false, true}) {
@@ -68,7 +68,7 @@ TEST_F(MeshImport, ASolidIsSeenWhenTheLevelOfItsProfileIs) {
   ASSERT_EQ(import(), OdImporter::kSuccess);
   OdGeExtents3d extents;
   ASSERT_EQ(drawing->getModelSpaceId().get<OdDbBlockTableRecord>()->getGeomExtents(extents), eOk);
-  EXPECT_NEAR(extents.max.x, 1, 1e-9);
+  EXPECT_NEAR(extents.min.x, 100, 1e-9);
 }
 
 class LightImport : public ElementImport {

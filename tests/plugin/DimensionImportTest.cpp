@@ -161,6 +161,27 @@ TEST(DimensionImport, WhatTheHostWouldMeasureOtherwiseStays) {
   EXPECT_EQ(imported->all<RArcEntity>().size(), 2);
 }
 
+// As a line from a note to its place.
+TEST(DimensionImport, WhatMeasuresNothingAndSaysNothingArrivesAsItWasDrawn) {
+  const QString dimension =
+      "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n2 %1\n10 4\n20 5\n70 1\n1 %2\n"
+      "100 AcDbAlignedDimension\n13 4\n23 5\n14 %3\n24 5\n";
+  const QString picture =
+      "0 BLOCK\n8 0\n2 Drawn\n10 0\n20 0\n0 LINE\n8 0\n10 4\n20 5\n11 9\n21 9\n0 ENDBLK\n8 0\n";
+  const struct {
+    const char *block, *text, *end;
+    bool isDrawn;
+  } cases[] = {{"Drawn", " ", "4", true},
+               {"Drawn", " ", "7", false},
+               {"Drawn", "", "4", false},
+               {"", " ", "4", false}};
+  for (const auto& c : cases) {
+    const auto imported = drawing(dimension.arg(c.block, c.text, c.end), picture);
+    EXPECT_EQ(imported->all<RLineEntity>().size(), c.isDrawn) << c.block << c.text << c.end;
+    EXPECT_EQ(imported->all<RDimAlignedEntity>().size(), !c.isDrawn) << c.block << c.text << c.end;
+  }
+}
+
 TEST(DimensionImport, ColoursOfStylesAreSeen) {
   const QStringList green{"176 1070 3", "177 1070 3", "178 1070 3"};
   const QString leader =

@@ -131,6 +131,9 @@ TEST(EntityImport, TextsStandWhereTheirAlignmentSays) {
       {"10 1\n20 0\n11 5\n21 0\n72 1", KV::HAlignCenter, KV::VAlignBase, 5, 0},
       {"10 1\n20 0\n11 5\n21 0\n72 4", KV::HAlignMid, KV::VAlignMiddle, 5, 0},
       {"10 1\n20 0\n11 5\n21 0\n72 2\n73 3", KV::HAlignRight, KV::VAlignTop, 5, 0},
+      // The origin may stand for a point that is missing, but not right beside the text.
+      {"10 -2\n20 0\n11 0\n21 0\n72 1", KV::HAlignCenter, KV::VAlignBase, 0, 0},
+      {"10 99\n20 0\n11 0\n21 0\n72 1", KV::HAlignCenter, KV::VAlignBase, 99, 0},
       // From behind: it runs to the left, 30 degrees up.
       {"10 1\n20 0\n50 30\n210 0\n220 0\n230 -1", KV::HAlignRight, KV::VAlignBase, -1,
        RMath::TwoPi - RMath::Pi / 6},

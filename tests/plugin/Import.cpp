@@ -17,7 +17,7 @@ QSharedPointer<Imported> Imported::dxf(const QString& pairs) {
   QFile file(path);
   file.open(QIODevice::WriteOnly);
   for (const QString& pair : pairs.split('\n')) {
-    const QString trimmed = pair.trimmed();
+    const QString trimmed = (pair + '|').trimmed().chopped(1);  // values may end with blanks
     if (trimmed.isEmpty()) continue;
     file.write((trimmed.section(' ', 0, 0) + '\n' + trimmed.section(' ', 1) + '\n').toUtf8());
   }
