@@ -5,11 +5,14 @@
 #include "kit/database/OdDbEntity.h"
 #include "kit/database/OdDbHeader.h"
 
+class OdDbDimStyleTableRecord;
+
 class OdDbDimStyled : public OdDbEntity {
   ODRX_DECLARE(OdDbDimStyled, OdDbEntity)
-  OdDbObjectId dimensionStyle() const;  // Standard when none is set
+  OdDbObjectId dimensionStyle() const { return dimStyle_; }
   void setDimensionStyle(OdDbObjectId id) { dimStyle_ = id; }
-  // What is in force: the style's variables with the entity's own ones in their place.
+  // What is in force: the variables of the style, or without one of the drawing, with the entity's
+  // own ones in their place.
   OdDbDimVars dimVars() const;
   // dimension->setDimVar(&OdDbDimVars::DIMSCALE, 2.0); raises eOutOfRange like the header. Kept in
   // extended data, as drawings do.
@@ -25,8 +28,13 @@ class OdDbDimStyled : public OdDbEntity {
   OdResBufPtr xDataToSave(OdDb::DwgVersion version) const override;
 
  protected:
-  OdDbObjectId dimStyle_;
+  // Files name a style for each. Without one it is Standard, and xDataToSave() adds what differs.
+  void styleField(OdDbFields& f);
 
  private:
+  const OdDbDimStyleTableRecord* style() const;
+  OdDbDimVars usualVars() const;
   void setOverride(const OdDbDimVar::Member& variable, const OdDbDimVars& from);
+
+  OdDbObjectId dimStyle_;
 };
