@@ -276,7 +276,6 @@ void applyDgnDimensionVars(const DimensionSegment& s, std::optional<double> leng
 
 void applyDgnDimensionSettings(const DimensionSegment& s, OdDbDimension& entity) {
   OdDbDatabase& drawing = *entity.database();
-  entity.setDimensionStyle(drawing.getDimStyleStandardId());
   OdDbDimVars vars = entity.dimVars();
   applyDgnDimensionVars(s, entity.measurement(), drawing, vars);
   OdString text = buildDimensionText(s.dimension, s.measure.textPoint, vars.DIMTXSTY, vars.DIMCLRT);

@@ -6,6 +6,10 @@
 
 ODRX_DEFINE(OdDbDimStyled)
 
+OdDbObjectId OdDbDimStyled::dimensionStyle() const {
+  return dimStyle_ || !database() ? dimStyle_ : database()->getDimStyleStandardId();
+}
+
 // The extended data of the drawing program: others' items, and between "DSTYLE" and its closing
 // brace pairs of a variable's code (1070) and its value.
 namespace {
@@ -121,38 +125,14 @@ bool assignOld(OdDbDimVars& vars, int code, const OdResBuf& item, const OdDbData
   return true;
 }
 
-// For each variable in which they differ.
-std::vector<OdResBufPtr> pairsFrom(const OdDbDimVars& usual, const OdDbDimVars& vars,
-                                   OdResBufPtr (*value)(const OdDbDimVars&, const OdDbDimVar&)) {
-  std::vector<OdResBufPtr> pairs;
-  for (const OdDbDimVar& row : odDbDimVars()) {
-    const bool isUsual =
-        std::visit([&](auto member) { return vars.*member == usual.*member; }, row.member);
-    if (row.code && !isUsual)
-      pairs.insert(pairs.end(), {OdResBuf::make(1070, row.code), value(vars, row)});
-  }
-  return pairs;
-}
-
 }  // namespace
 
-const OdDbDimStyleTableRecord* OdDbDimStyled::style() const {
-  return dimStyle_.get<OdDbDimStyleTableRecord>();
-}
-
-void OdDbDimStyled::styleField(OdDbFields& f) {
-  OdDbObjectId id = f.reading() || style() ? dimStyle_ : f.database()->getDimStyleStandardId();
-  f.record(3, id, OdDbFields::kDimStyles);
-  if (f.reading()) dimStyle_ = id;
-}
-
-OdDbDimVars OdDbDimStyled::usualVars() const {
-  if (style()) return style()->vars;
-  return database() ? OdDbDimVars(database()->header()) : OdDbDimVars();
-}
-
 OdDbDimVars OdDbDimStyled::dimVars() const {
-  OdDbDimVars vars = usualVars();
+  const auto* style = dimensionStyle().get<OdDbDimStyleTableRecord>();
+  return withOwnVars(style ? style->vars : OdDbDimVars());
+}
+
+OdDbDimVars OdDbDimStyled::withOwnVars(OdDbDimVars vars) const {
   const std::vector<OdResBufPtr> pairs = Overrides(*this).pairs;
   for (size_t i = 0; i + 1 < pairs.size(); i += 2) {
     if (pairs[i]->restype() != 1070) break;
@@ -188,9 +168,25 @@ void OdDbDimStyled::setOverride(const OdDbDimVar::Member& variable, const OdDbDi
   }
 }
 
-void OdDbDimStyled::setDimVars(const OdDbDimVars& vars) {
+void OdDbDimStyled::afterLoad() {
+  if (dimStyle_.get<OdDbDimStyleTableRecord>()) return;
+  dimStyle_ = OdDbObjectId();  // it may have named something else
+  setDimVars(withOwnVars(database()->header()), false);
+}
+
+void OdDbDimStyled::setDimVars(const OdDbDimVars& vars, bool isChecked) {
+  OdDbDimVars usual;
+  if (const auto* style = dimensionStyle().get<OdDbDimStyleTableRecord>()) usual = style->vars;
   Overrides all(*this);
-  all.pairs = pairsFrom(usualVars(), vars, checkedValueOf);
+  all.pairs.clear();
+  for (const OdDbDimVar& row : odDbDimVars()) {
+    const bool isUsual =
+        std::visit([&](auto member) { return vars.*member == usual.*member; }, row.member);
+    if (row.code && !isUsual)
+      all.pairs.insert(all.pairs.end(),
+                       {OdResBuf::make(1070, row.code),
+                        isChecked ? checkedValueOf(vars, row) : valueOf(vars, row)});
+  }
   if (database()) database()->getRegisteredApp("ACAD");
   all.store(*this);
 }
@@ -240,12 +236,8 @@ static std::vector<OdResBufPtr> pairsFor(OdDb::DwgVersion version,
 OdResBufPtr OdDbDimStyled::xDataToSave(OdDb::DwgVersion version) const {
   const OdResBufPtr all = xData();
   Overrides own(*this);
-  if (style() && own.pairs.empty()) return all;
-  const OdDbDimVars vars = dimVars();
-  const auto* standard = database()->getDimStyleStandardId().get<OdDbDimStyleTableRecord>();
-  const bool needsAll = !style() && standard;
-  const std::vector<OdResBufPtr> known =
-      pairsFor(version, needsAll ? pairsFrom(standard->vars, vars, valueOf) : own.pairs, vars);
+  if (own.pairs.empty()) return all;
+  const std::vector<OdResBufPtr> known = pairsFor(version, own.pairs, dimVars());
   const auto isSame = [](const OdResBufPtr& a, const OdResBufPtr& b) {
     return a == b || (a->restype() == 1070 && b->restype() == 1070 && a->getInt() == b->getInt());
   };

@@ -5,14 +5,11 @@
 #include "kit/database/OdDbEntity.h"
 #include "kit/database/OdDbHeader.h"
 
-class OdDbDimStyleTableRecord;
-
 class OdDbDimStyled : public OdDbEntity {
   ODRX_DECLARE(OdDbDimStyled, OdDbEntity)
-  OdDbObjectId dimensionStyle() const { return dimStyle_; }
+  OdDbObjectId dimensionStyle() const;  // Standard when none is set
   void setDimensionStyle(OdDbObjectId id) { dimStyle_ = id; }
-  // What is in force: the variables of the style, or without one of the drawing, with the entity's
-  // own ones in their place.
+  // What is in force: the style's variables with the entity's own ones in their place.
   OdDbDimVars dimVars() const;
   // dimension->setDimVar(&OdDbDimVars::DIMSCALE, 2.0); raises eOutOfRange like the header. Kept in
   // extended data, as drawings do.
@@ -23,18 +20,17 @@ class OdDbDimStyled : public OdDbEntity {
     setOverride(variable, vars);
   }
   // Gives it a value of its own for each variable in which the style differs.
-  void setDimVars(const OdDbDimVars& vars);
+  void setDimVars(const OdDbDimVars& vars) { setDimVars(vars, true); }
   void clearDimVars();
+  // Where a file names no style, the drawing's own variables hold.
+  void afterLoad() override;
   OdResBufPtr xDataToSave(OdDb::DwgVersion version) const override;
 
  protected:
-  // Files name a style for each. Without one it is Standard, and xDataToSave() adds what differs.
-  void styleField(OdDbFields& f);
+  OdDbObjectId dimStyle_;
 
  private:
-  const OdDbDimStyleTableRecord* style() const;
-  OdDbDimVars usualVars() const;
+  OdDbDimVars withOwnVars(OdDbDimVars vars) const;
   void setOverride(const OdDbDimVar::Member& variable, const OdDbDimVars& from);
-
-  OdDbObjectId dimStyle_;
+  void setDimVars(const OdDbDimVars& vars, bool isChecked);
 };

@@ -56,6 +56,7 @@ void OdDbDimension::measurementField(OdDbFields& f) {
 }
 
 void OdDbDimension::dimensionFields(OdDbFields& f) {
+  if (!f.reading() && !f.holds(dimStyle_)) dimStyle_ = f.database()->getDimStyleStandardId();
   f.subclass("AcDbDimension");
   enum { kOwnsBlock = 32, kXType = 64, kUserPosition = 128 };
   if (f.dxf()) {
@@ -83,7 +84,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
     f.angle(53, textRotation_, 0);
     f.angle(51, horizontalRotation_, 0);
     f.normal(normal_);
-    if (f.reading() || f.since(OdDb::kR12)) styleField(f);
+    if (f.reading() || f.since(OdDb::kR12)) f.record(3, dimStyle_, OdDbFields::kDimStyles);
     return;
   }
   if (f.since(OdDb::kR2010)) f.constant(280, 0, OdDbFields::kByte);
@@ -119,7 +120,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
     otherDwgFlags_ = flags & ~3;
     textPosition_ = OdGePoint3d(text, textPosition_.z);
   }
-  styleField(f);
+  f.record(3, dimStyle_, OdDbFields::kDimStyles);
   f.ref(2, block_, OdDbFields::kHardPointer);
 }
 

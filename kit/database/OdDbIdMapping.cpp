@@ -182,7 +182,7 @@ OdDbObjectPtr OdDbIdMapping::copyOf(OdDbObject& object) {
   }
   if (const auto* entity = dynamic_cast<const OdDbEntity*>(&object))
     translateLooks(*entity, static_cast<OdDbEntity&>(*copy));
-  copy->setXData(odDbTranslated(object.xDataToSave(OdDb::kNewest), translation));
+  copy->setXData(odDbTranslated(object.xData(), translation));
   if (const OdDbObjectId dictionary = translate(object.extensionDictionary()))
     copy->setExtensionDictionary(dictionary);
   return copy;

@@ -19,7 +19,7 @@ void OdDbLeader::fields(OdDbFields& f) {
   if (!f.reading()) color_ = color();
   f.subclass("AcDbLeader");
   if (f.dxf()) {
-    styleField(f);
+    f.record(3, dimStyle_, OdDbFields::kDimStyles);
     f.flag(71, arrow_);
     f.int16(72, spline_);
     f.int16(73, annotationType_);
@@ -77,7 +77,7 @@ void OdDbLeader::fields(OdDbFields& f) {
     f.unusedFlag();
   }
   f.ref(340, annotation_, OdDbFields::kSoftPointer);
-  styleField(f);
+  f.record(3, dimStyle_, OdDbFields::kDimStyles);
 }
 
 OdResult OdDbLeader::getGeomExtents(OdGeExtents3d& e) const {
@@ -98,7 +98,7 @@ OdResult OdDbLeader::transformBy(const OdGeMatrix3d& m) {
 
 void OdDbFcf::fields(OdDbFields& f) {
   f.subclass("AcDbFcf");
-  if (f.dxf()) styleField(f);
+  if (f.dxf()) f.record(3, dimStyle_, OdDbFields::kDimStyles);
   if (f.dwg() && !f.since(OdDb::kR2000)) {
     const OdDbDimVars vars = f.reading() ? OdDbDimVars() : dimVars();
     double height = vars.DIMTXT * vars.DIMSCALE, gap = vars.DIMGAP * vars.DIMSCALE;
@@ -116,7 +116,7 @@ void OdDbFcf::fields(OdDbFields& f) {
   f.vector(11, direction_);
   f.vector(210, normal_);
   f.text(1, text_);
-  styleField(f);
+  f.record(3, dimStyle_, OdDbFields::kDimStyles);
 }
 
 OdResult OdDbFcf::transformBy(const OdGeMatrix3d& m) {

@@ -62,7 +62,6 @@ TEST_F(Entities, DimensionVariablesOverrideTheStyle) {
   auto* style = db->getDimStyleStandardId().get<OdDbDimStyleTableRecord>();
   style->vars.DIMTXT = 7;
   auto d = add<OdDbAlignedDimension>();
-  d->setDimensionStyle(style->objectId());
   OdResBufPtr other = OdResBuf::make(1001, "ACAD");
   other->setNext(OdResBuf::make(1000, "something else"));
   d->setXData(other);

@@ -2,7 +2,6 @@
 // have them.
 #include "kit/database/OdDbDimAssoc.h"
 #include "kit/database/OdDbDimension.h"
-#include "kit/database/OdDbIdMapping.h"
 #include "kit/database/OdDbMeshes.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbOle2Frame.h"
@@ -198,29 +197,6 @@ TEST_F(MadeEntities, RealAssociationsNameThePointsThatAreMeasured) {
     EXPECT_TRUE(a->pointRefs[1]->point.isEqualTo(dimension->xLine2Point(), 1e-6));
     EXPECT_TRUE(a->pointRefs[1]->main.path.at(0).get<OdDbPolyline>());
   }
-}
-
-TEST_F(MadeEntities, DimensionsWithoutAStyleFollowTheirDrawingWhereverTheyGo) {
-  db->set(&OdDbHeader::DIMSCALE, 30);
-  db->set(&OdDbHeader::DIMLUNIT, 5);
-  db->set(&OdDbHeader::LUNITS, 5);  // before R13 dimensions have the drawing's units
-  const auto dimension = add<OdDbAlignedDimension>();
-  dimension->setXLine2Point({7, 0, 0});
-  dimension->setDimVar(&OdDbDimVars::DIMASZ, 0.5);
-  const auto expectKept = [](const OdDbDatabase& drawing) {
-    const OdDbDimVars vars = all<OdDbDimension>(drawing).at(0)->dimVars();
-    EXPECT_EQ(vars.DIMSCALE, 30);
-    EXPECT_EQ(vars.DIMLUNIT, 5);
-    EXPECT_EQ(vars.DIMASZ, 0.5);
-  };
-  for (const OdDb::SaveType type : {OdDb::kDwg, OdDb::kDxf})
-    for (const OdDb::DwgVersion release : {OdDb::kR12, OdDb::kR2000, OdDb::kR2013})
-      expectKept(*reopened(type, release));
-  const OdDbDatabasePtr other = OdDbDatabase::create();
-  OdDbIdMapping(*other, "x$0$").cloneEntities(modelOf(*db).entities(), modelOf(*other));
-  expectKept(*other);
-  db->set(&OdDbHeader::DIMSCALE, 20);
-  EXPECT_EQ(dimension->dimVars().DIMSCALE, 20);
 }
 
 // Some of them lie in upright planes, and two were turned with their block.
