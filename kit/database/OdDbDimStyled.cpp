@@ -128,8 +128,11 @@ bool assignOld(OdDbDimVars& vars, int code, const OdResBuf& item, const OdDbData
 }  // namespace
 
 OdDbDimVars OdDbDimStyled::dimVars() const {
-  OdDbDimVars vars;
-  if (const auto* style = dimensionStyle().get<OdDbDimStyleTableRecord>()) vars = style->vars;
+  const auto* style = dimensionStyle().get<OdDbDimStyleTableRecord>();
+  return withOwnVars(style ? style->vars : OdDbDimVars());
+}
+
+OdDbDimVars OdDbDimStyled::withOwnVars(OdDbDimVars vars) const {
   const std::vector<OdResBufPtr> pairs = Overrides(*this).pairs;
   for (size_t i = 0; i + 1 < pairs.size(); i += 2) {
     if (pairs[i]->restype() != 1070) break;
@@ -165,7 +168,13 @@ void OdDbDimStyled::setOverride(const OdDbDimVar::Member& variable, const OdDbDi
   }
 }
 
-void OdDbDimStyled::setDimVars(const OdDbDimVars& vars) {
+void OdDbDimStyled::afterLoad() {
+  if (dimStyle_.get<OdDbDimStyleTableRecord>()) return;
+  dimStyle_ = OdDbObjectId();  // it may have named something else
+  setDimVars(withOwnVars(database()->header()), false);
+}
+
+void OdDbDimStyled::setDimVars(const OdDbDimVars& vars, bool isChecked) {
   OdDbDimVars usual;
   if (const auto* style = dimensionStyle().get<OdDbDimStyleTableRecord>()) usual = style->vars;
   Overrides all(*this);
@@ -175,7 +184,8 @@ void OdDbDimStyled::setDimVars(const OdDbDimVars& vars) {
         std::visit([&](auto member) { return vars.*member == usual.*member; }, row.member);
     if (row.code && !isUsual)
       all.pairs.insert(all.pairs.end(),
-                       {OdResBuf::make(1070, row.code), checkedValueOf(vars, row)});
+                       {OdResBuf::make(1070, row.code),
+                        isChecked ? checkedValueOf(vars, row) : valueOf(vars, row)});
   }
   if (database()) database()->getRegisteredApp("ACAD");
   all.store(*this);

@@ -20,13 +20,17 @@ class OdDbDimStyled : public OdDbEntity {
     setOverride(variable, vars);
   }
   // Gives it a value of its own for each variable in which the style differs.
-  void setDimVars(const OdDbDimVars& vars);
+  void setDimVars(const OdDbDimVars& vars) { setDimVars(vars, true); }
   void clearDimVars();
+  // Where a file names no style, the drawing's own variables hold.
+  void afterLoad() override;
   OdResBufPtr xDataToSave(OdDb::DwgVersion version) const override;
 
  protected:
   OdDbObjectId dimStyle_;
 
  private:
+  OdDbDimVars withOwnVars(OdDbDimVars vars) const;
   void setOverride(const OdDbDimVar::Member& variable, const OdDbDimVars& from);
+  void setDimVars(const OdDbDimVars& vars, bool isChecked);
 };

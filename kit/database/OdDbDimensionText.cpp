@@ -9,11 +9,12 @@ namespace {
 
 enum { kScientific = 1, kDecimal, kEngineering, kArchitectural, kFractional };  // DIMLUNIT
 
-// A whole number of steps. Halves go up, and so does what a calculation left just below one.
-double inSteps(double value, double step) {
-  constexpr double kNearHalf = 1e-9;
-  return std::round(value / step * (1 + kNearHalf));
-}
+// A whole number of steps. Halves go up.
+double inSteps(double value, double step) { return std::round(value / step); }
+
+// A length that lies so near to a half is one: calculations leave some just below it.
+constexpr double kNearHalf = 5e-10;
+double liftedToHalf(double length) { return length + std::copysign(kNearHalf, length); }
 
 // 1 leaves out a zero before the point, 2 zeros at the end; as DIMAZIN has them.
 OdString decimal(double value, int places, int zeros, const OdDbDimVars& v) {
@@ -58,7 +59,9 @@ OdString fraction(double value, int places, bool withZero, const OdDbDimVars& v)
 OdString feetAndInches(double value, bool isDecimal, int places, int zeros, const OdDbDimVars& v) {
   // Rounded first, so that no 12 inches are left over.
   const double parts = isDecimal ? std::pow(10, places) : std::pow(2, places);
-  value = inSteps(value, 1 / parts) / parts;
+  // Only the half above an even number of whole inches goes down.
+  const bool staysEven = places == 0 && std::fmod(value, 2) <= 0.5 + 2 * kNearHalf;
+  value = staysEven ? std::floor(value) : inSteps(value, 1 / parts) / parts;
   const double feet = std::floor(value / 12), inches = value - 12 * feet;
   const int shown = zeros & 3;
   const bool hasFeet = feet != 0 || shown == 1 || shown == 2;
@@ -73,9 +76,9 @@ OdString feetAndInches(double value, bool isDecimal, int places, int zeros, cons
 OdString length(double value, const OdDbDimVars& v, int places, int zeros) {
   places = qBound(0, places, 8);
   const char* sign = value < 0 ? "-" : "";
+  if (v.DIMLUNIT == kScientific) return QString::number(value, 'E', places);
+  value = liftedToHalf(value);
   switch (v.DIMLUNIT) {
-    case kScientific:
-      return QString::number(value, 'E', places);
     case kEngineering:
     case kArchitectural:
       return sign + feetAndInches(std::fabs(value), v.DIMLUNIT == kEngineering, places, zeros, v);
@@ -129,6 +132,8 @@ OdString secondLength(double length, const OdDbDimVars& v) {
 OdString angleAlone(double angle, const OdDbDimVars& v, int places) {
   enum { kMinutesAndSeconds = 1, kGradians, kRadians };
   places = qBound(0, places, 8);
+  constexpr double kNearHalf = 1e-9;  // of the angle, as there are several units
+  angle *= 1 + kNearHalf;
   switch (v.DIMAUNIT) {
     case kMinutesAndSeconds:
       return minutesAndSeconds(angle * 180 / kPi, places, v);
@@ -165,7 +170,7 @@ OdString odDbFormatTolerance(const OdDbDimVars& v, bool isAngle) {
 
 OdString odDbFormatLength(double value, const OdDbDimVars& v) {
   value *= std::fabs(v.DIMLFAC);
-  if (v.DIMRND > 0) value = inSteps(value, v.DIMRND) * v.DIMRND;
+  if (v.DIMRND > 0) value = inSteps(liftedToHalf(value), v.DIMRND) * v.DIMRND;
   if (v.DIMLIM)
     return limits(length(value + v.DIMTP, v, v.DIMDEC, v.DIMZIN),
                   length(value - v.DIMTM, v, v.DIMDEC, v.DIMZIN), v);

@@ -155,7 +155,7 @@ TEST(DimensionImport, WhatTheHostWouldMeasureOtherwiseStays) {
   const auto imported = drawing(
       ordinate + angle.arg("", "1070 275\n1070 2\n") + angle.arg("Drawn", "") + jogged, picture);
   ASSERT_EQ(imported->all<RDimOrdinateEntity>().size(), 1);
-  EXPECT_EQ(imported->all<RDimOrdinateEntity>()[0]->getData().getText(), "3.0000");
+  EXPECT_EQ(imported->all<RDimOrdinateEntity>()[0]->getData().getText(), "3.000000");
   ASSERT_EQ(imported->all<RDimAngularEntity>().size(), 1);
   EXPECT_EQ(imported->all<RDimAngularEntity>()[0]->getData().getText(), "300g");
   EXPECT_EQ(imported->all<RArcEntity>().size(), 2);
@@ -226,7 +226,17 @@ TEST(DimensionImport, OldDrawingsWriteDimensionsInTheirOwnUnits) {
     return d->all<RDimAlignedEntity>().at(0)->getData().getMeasurement();
   };
   EXPECT_EQ(shown({}), "2'-6 1/2\"");
-  EXPECT_EQ(shown("9 $DIMDEC\n70 0\n"), "2'-7\"");
+  EXPECT_EQ(shown("9 $DIMDEC\n70 0\n"), "2'-6\"");
+}
+
+// Though the drawing has a style "Standard".
+TEST(DimensionImport, ThoseWithoutAStyleFollowTheirDrawing) {
+  const auto d = Imported::dxf(
+      "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1015\n9 $DIMLUNIT\n70 4\n9 $DIMFRAC\n70 2\n"
+      "0 ENDSEC\n0 SECTION\n2 TABLES\n0 TABLE\n2 DIMSTYLE\n0 DIMSTYLE\n105 A\n2 Standard\n"
+      "0 ENDTAB\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n" +
+      dimension({"144 1040 0.25", "271 1070 4"}).replace("14 12\n", "14 7\n") + "0 ENDSEC");
+  EXPECT_EQ(d->only<RDimAlignedEntity>().getData().getMeasurement(), "1 3/4\"");
 }
 
 // From above it is a line, with nothing that leads away from it.

@@ -318,6 +318,11 @@ TEST_F(Entities, FeetAndInchesReadAsTheVariablesWant) {
                {kArchitectural, 3, 0, 252, "21'"},
                {kArchitectural, 3, 3, 4.5, "4 1/2\""},
                {kArchitectural, 1, 1, 6, "0'-6\""},
+               // Of whole inches, halves go to the even one; of fractions, up.
+               {kArchitectural, 0, 1, 54.5, "4'-6\""},
+               {kArchitectural, 0, 1, 55.5, "4'-8\""},
+               {kArchitectural, 0, 1, 54.50000001, "4'-7\""},
+               {kArchitectural, 3, 1, 54.0625, "4'-6 1/8\""},
                {kEngineering, 2, 3, 154.25, "12'-10.25\""}};
   for (const auto& c : cases) {
     OdDbDimVars vars = db->header();
@@ -419,6 +424,8 @@ TEST_F(Entities, LabelsOfDimensionsNameFeetInchesAndASecondUnit) {
   vars.DIMDEC = 2;
   EXPECT_EQ(odDbFormatLength(0.125, vars), "0.13");  // halves go up
   EXPECT_EQ(odDbFormatLength(1.005, vars), "1.01");  // though the nearest number is below
+  EXPECT_EQ(odDbFormatLength(58.1249999996, vars), "58.13");
+  EXPECT_EQ(odDbFormatLength(58.12499998, vars), "58.12");
   vars.DIMAUNIT = 1;
   vars.DIMADEC = 2;
   EXPECT_EQ(odDbFormatAngle(29.9999 * kPi / 180, vars), "30%%d0'");
