@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 #include <optional>
 
@@ -111,6 +112,7 @@ std::vector<uint8_t> readSystemPage(const OdByteReader& file, uint64_t at, uint3
 struct Page {
   uint64_t at;
   uint64_t start;
+  uint32_t packedSize = 0;  // known of pages that were found without the lists
 };
 struct Section {
   std::string name;
@@ -185,9 +187,14 @@ std::vector<Section> findPages(const OdByteReader& file) {
     const PageHeader h = readPageHeader(file.slice(at, 32), at);
     if (h.type != kDataType || !h.section || h.section >= sections.size()) continue;
     Section& s = sections[h.section];
-    s.pages.push_back({at, h.start});
+    s.pages.push_back({at, h.start, h.packedSize});
     s.size = std::max<uint64_t>(s.size, h.start + (s.packed ? kDataPageSize : h.packedSize));
   }
+  // Sections grow from save to save. Of a page and an older copy of it the larger one has to hold.
+  for (Section& s : sections)
+    std::stable_sort(s.pages.begin(), s.pages.end(), [](const Page& a, const Page& b) {
+      return a.packedSize < b.packedSize;
+    });
   return sections;
 }
 
