@@ -209,9 +209,8 @@ std::vector<Section> findPages(const OdByteReader& file) {
   }
   // A page may be there in older copies. Sections grow from save to save, so the largest one holds.
   for (Section& s : sections)
-    std::stable_sort(s.pages.begin(), s.pages.end(), [](const Page& a, const Page& b) {
-      return a.packedSize < b.packedSize;
-    });
+    std::stable_sort(s.pages.begin(), s.pages.end(),
+                     [](const Page& a, const Page& b) { return a.packedSize < b.packedSize; });
   return sections;
 }
 

@@ -348,21 +348,21 @@ TEST_F(OdDwgReader, aRecoveryShowsNothingOld) {
   OdDwgFaults faults(false);
   const OdDwgFile before = odReadDwgFile(OdByteReader(first), faults);
   const OdByteReader old = before.section(OdDwgSection::kObjects);
-  const Bytes oldMap = odWriteDwgObjectMap(
-      odReadDwgObjectMap(before.section(OdDwgSection::kHandles), faults));
+  const Bytes oldMap =
+      odWriteDwgObjectMap(odReadDwgObjectMap(before.section(OdDwgSection::kHandles), faults));
+  const std::string oneLost = "1 object is damaged and was left out\n",
+                    someLost = "The list of objects is damaged: some may be missing\n";
   struct {
     const char* damage;
     OdDbObjectId lost;
     const Bytes* map;  // in place of the current one
     std::set<double> points;
-    const char* messages;
+    std::string messages;
   } const cases[] = {
       {"none", {}, nullptr, {3, 4, 10}, ""},
-      {"a changed point", moved->objectId(), nullptr, {3, 4},
-       "1 object is damaged and was left out\n"},
+      {"a changed point", moved->objectId(), nullptr, {3, 4}, oneLost},
       {"the model's list", model, nullptr, {3, 4, 10}, ""},
-      {"an old map", {}, &oldMap, {3, 4, 10},
-       "The list of objects is damaged: some may be missing\n"},
+      {"an old map", {}, &oldMap, {3, 4, 10}, someLost},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.damage);
@@ -379,9 +379,8 @@ TEST_F(OdDwgReader, aRecoveryShowsNothingOld) {
     file.add(OdDwgSection::kHandles, c.map ? *c.map : odWriteDwgObjectMap(map));
     const OdDbDatabasePtr again = open(odWriteDwgFile(file), true);
     std::set<double> points;
-    again->getModelSpaceId().get<OdDbBlockTableRecord>()->forEachEntity([&](const OdDbEntity& e) {
-      points.insert(static_cast<const OdDbPoint&>(e).position().x);
-    });
+    again->getModelSpaceId().get<OdDbBlockTableRecord>()->forEachEntity(
+        [&](const OdDbEntity& e) { points.insert(static_cast<const OdDbPoint&>(e).position().x); });
     EXPECT_EQ(points, c.points);
     EXPECT_EQ(messages(*again), c.messages);
   }
