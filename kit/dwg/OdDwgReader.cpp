@@ -94,7 +94,8 @@ class Reader {
   OdDwgFieldReader fields_;
   OdDwgRoots roots_;
   OdDbLosses losses_;
-  int unlisted_ = 0;  // objects without a class
+  int unlisted_ = 0;           // objects without a class
+  bool isSheetKnown_ = false;  // the current one; else another one may stand for it
   std::unordered_map<int, const OdDbClassEntry*> classes_;
   std::unordered_map<int, Kind> kinds_;
   // Before 2004 an entity names the next one. Most chains run by handle, as this list does.
@@ -561,9 +562,11 @@ void Reader::completeBlocks(const std::vector<Entry>& entries) {
   for (const Entry& e : entries) {
     const OdDbObjectId id = db_.getOdDbObjectId(e.place.handle);
     const auto* entity = id.get<OdDbEntity>();
-    auto* block = entity ? entity->ownerId().get<OdDbBlockTableRecord>() : nullptr;
-    if (block && !listed.count(id) && e.place.offset > places[block->objectId().handle()])
-      block->append(id);
+    if (!entity || listed.count(id)) continue;
+    const OdDbObjectId owner = entity->ownerId();
+    if (owner == roots_.paperSpace && !isSheetKnown_) continue;
+    auto* block = owner.get<OdDbBlockTableRecord>();
+    if (block && e.place.offset > places[owner.handle()]) block->append(id);
   }
 }
 
@@ -580,6 +583,7 @@ void Reader::findRoots(const std::vector<Entry>& entries) {
   std::copy(std::begin(found), std::end(found), roots_.tables);
 
   findRecord<OdDbBlockTableRecord>("*Model_Space", roots_.modelSpace);
+  isSheetKnown_ = roots_.paperSpace.get<OdDbBlockTableRecord>();
   findRecord<OdDbBlockTableRecord>("*Paper_Space", roots_.paperSpace);
   findRecord<OdDbLinetypeTableRecord>("ByLayer", roots_.byLayer);
   findRecord<OdDbLinetypeTableRecord>("ByBlock", roots_.byBlock);
