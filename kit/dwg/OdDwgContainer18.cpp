@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 #include <optional>
 
@@ -111,6 +112,7 @@ std::vector<uint8_t> readSystemPage(const OdByteReader& file, uint64_t at, uint3
 struct Page {
   uint64_t at;
   uint64_t start;
+  uint32_t packedSize = 0;  // known of pages that were found without the lists
 };
 struct Section {
   std::string name;
@@ -173,6 +175,20 @@ std::vector<Section> readSectionMap(const std::vector<uint8_t>& map,
   return sections;
 }
 
+// Preview and title don't have the same number in all files, but the start of the file tells where
+// they stand.
+void nameByPlace(const OdByteReader& file, std::vector<Section>& sections, const char* name,
+                 uint64_t placeAt) {
+  for (Section& s : sections)
+    if (s.name == name) s.name.clear();
+  const uint64_t place = file.slice(placeAt, 4).u32();
+  if (place < 32 || place > file.size()) return;
+  const PageHeader h = readPageHeader(file.slice(place - 32, 32), place - 32);
+  if (h.type != kDataType || h.section >= sections.size()) return;
+  sections[h.section].name = name;
+  sections[h.section].packed = false;
+}
+
 // For files whose lists are lost: every page tells the number of its section and its place there.
 std::vector<Section> findPages(const OdByteReader& file) {
   std::vector<Section> sections(std::size(kDwgSectionKinds) + 1);
@@ -181,13 +197,20 @@ std::vector<Section> findPages(const OdByteReader& file) {
     sections[kind.id].name = kind.name;
     sections[kind.id].packed = kind.packed;
   }
+  nameByPlace(file, sections, OdDwgSection::kPreview, 0x0D);
+  nameByPlace(file, sections, OdDwgSection::kSummaryInfo, 0x20);
   for (uint64_t at = kFirstPage; at + 32 <= file.size(); at += 32) {
     const PageHeader h = readPageHeader(file.slice(at, 32), at);
     if (h.type != kDataType || !h.section || h.section >= sections.size()) continue;
     Section& s = sections[h.section];
-    s.pages.push_back({at, h.start});
+    s.pages.push_back({at, h.start, h.packedSize});
+    if (!s.packed) s.pageSize = std::max(s.pageSize, h.packedSize);
     s.size = std::max<uint64_t>(s.size, h.start + (s.packed ? kDataPageSize : h.packedSize));
   }
+  // A page may be there in older copies. Sections grow from save to save, so the largest one holds.
+  for (Section& s : sections)
+    std::stable_sort(s.pages.begin(), s.pages.end(),
+                     [](const Page& a, const Page& b) { return a.packedSize < b.packedSize; });
   return sections;
 }
 

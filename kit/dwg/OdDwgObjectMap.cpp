@@ -147,8 +147,8 @@ static bool mayBeRecord(const OdByteReader& objects, uint64_t at, OdDb::DwgVersi
   if (version >= OdDb::kR2010)
     for (int i = 0; in.u8() & 0x80;)
       if (++i > 4) return false;
-  // Type, size and handle take 16 bytes at most.
-  if (size < 8 || size > in.left() || in.left() < 16) return false;
+  // A checksum follows. What is read below takes 8 bytes at most.
+  if (size < 6 || size + 2 > in.left()) return false;
   OdDwgBitReader bits(in.part(in.left()));
   if (version >= OdDb::kR2010) {
     const unsigned kind = bits.bb();
@@ -164,7 +164,8 @@ static bool mayBeRecord(const OdByteReader& objects, uint64_t at, OdDb::DwgVersi
 std::vector<OdDwgMapEntry> odFindDwgRecords(const OdByteReader& objects, OdDb::DwgVersion version) {
   std::vector<OdDwgMapEntry> found;
   uint64_t budget = objects.size() * OdLimits::kDwgSearchRounds;
-  for (uint64_t at = 0; at + 32 < objects.size();) {
+  constexpr uint64_t kSmallest = 10;
+  for (uint64_t at = 0; at + kSmallest <= objects.size();) {
     uint64_t next = at + 1;
     if (mayBeRecord(objects, at, version)) try {
         const OdDwgRecord record = odReadDwgRecord(objects, at, version);

@@ -52,6 +52,8 @@ class Reader {
     int type = 0;
   };
   std::vector<Entry> findObjects();
+  void addUnlisted(std::vector<Entry>& entries, const std::vector<OdDbHandle>& lost,
+                   const std::vector<OdDwgMapEntry>& map);
   void readRoots();
   void findRoots(const std::vector<Entry>& entries);
   template <class Record>
@@ -80,6 +82,7 @@ class Reader {
   void noteNamedColor();
   void completeTables();
   void replaceModelSpace();
+  void completeBlocks(const std::vector<Entry>& entries);
   void completeChains();
   void numberBlocks();
   std::vector<OdDbObjectId> chain(OdDbObjectId first, OdDbObjectId last);
@@ -91,7 +94,8 @@ class Reader {
   OdDwgFieldReader fields_;
   OdDwgRoots roots_;
   OdDbLosses losses_;
-  int unlisted_ = 0;  // objects without a class
+  int unlisted_ = 0;           // objects without a class
+  bool isSheetKnown_ = false;  // the current one; else another one may stand for it
   std::unordered_map<int, const OdDbClassEntry*> classes_;
   std::unordered_map<int, Kind> kinds_;
   // Before 2004 an entity names the next one. Most chains run by handle, as this list does.
@@ -135,22 +139,45 @@ std::vector<Reader::Entry> Reader::findObjects() {
     return entries;
   }
 
-  // The map may be old or damaged: take everything that is sound, whether it is listed or not.
-  if (!lost.empty() || faults_.isDamaged(OdDwgSection::kHandles)) {
-    std::unordered_set<OdDbHandle> listed;
-    const auto isTwice = [&](const Entry& e) { return !listed.insert(e.place.handle).second; };
-    entries.erase(std::remove_if(entries.begin(), entries.end(), isTwice), entries.end());
-    size_t found = 0;
-    for (const OdDwgMapEntry& place : odFindDwgRecords(objects_, file_.release)) {
-      if (!listed.insert(place.handle).second) continue;
-      const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
-      OdDwgBitReader bits(record.data);
-      entries.push_back({place, odReadDwgIdentity(bits, record, file_.release).type});
-      ++found;
-    }
-    for (size_t i = found; i < lost.size(); ++i) losses_.add(kDamaged);
-  }
+  addUnlisted(entries, lost, map);
   return entries;
+}
+
+// An object that changes gets a new record behind all others, so its last one holds. The map may be
+// damaged or an old copy. What stands behind all that it lists is newer; what else it doesn't list
+// was deleted, or changed since.
+void Reader::addUnlisted(std::vector<Entry>& entries, const std::vector<OdDbHandle>& lost,
+                         const std::vector<OdDwgMapEntry>& map) {
+  uint64_t listedEnd = 0;
+  if (!faults_.isDamaged(OdDwgSection::kHandles))
+    for (const OdDwgMapEntry& place : map) listedEnd = std::max(listedEnd, place.offset);
+
+  std::vector<Entry> all;
+  std::unordered_map<OdDbHandle, size_t> known;
+  const auto add = [&](const Entry& e) {
+    const auto [at, isNew] = known.try_emplace(e.place.handle, all.size());
+    if (isNew) return all.push_back(e);
+    Entry& before = all[at->second];
+    if (before.type == e.type && before.place.offset < e.place.offset) before = e;
+  };
+  for (const Entry& e : entries) add(e);
+  const std::unordered_set<OdDbHandle> wanted(lost.begin(), lost.end());
+  for (const OdDwgMapEntry& place : odFindDwgRecords(objects_, file_.release)) {
+    const bool isNewer = place.offset > listedEnd;
+    if (!isNewer && !wanted.count(place.handle)) continue;
+    const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
+    OdDwgBitReader bits(record.data);
+    const int type = odReadDwgIdentity(bits, record, file_.release).type;
+    // An old layer or block is better than none, but an old line would be wrong.
+    const OdDwgFixedType* fixed = odDwgFixedType(type);
+    if (isNewer || (fixed && !fixed->isEntity)) add({place, type});
+    if (isNewer) faults_.damageSection(OdDwgSection::kHandles);
+  }
+  entries = std::move(all);
+  // A damaged map names objects that never were.
+  if (faults_.isDamaged(OdDwgSection::kHandles)) return;
+  for (OdDbHandle handle : wanted)
+    if (!known.count(handle)) losses_.add(kDamaged);
 }
 
 void Reader::readRoots() {
@@ -521,6 +548,28 @@ void Reader::replaceModelSpace() {
   roots_.modelSpace = model->objectId();
 }
 
+// An old record of a block doesn't list what was drawn since. That names its owner, too, and stands
+// behind the record, unlike what was deleted.
+void Reader::completeBlocks(const std::vector<Entry>& entries) {
+  std::unordered_set<OdDbObjectId> listed;
+  for (OdDbObjectId id : db_.allObjects())
+    if (const auto* block = id.get<OdDbBlockTableRecord>()) {
+      listed.insert(block->listedEntities().begin(), block->listedEntities().end());
+      listed.insert({block->beginId, block->endId});
+    }
+  std::unordered_map<OdDbHandle, uint64_t> places;
+  for (const Entry& e : entries) places[e.place.handle] = e.place.offset;
+  for (const Entry& e : entries) {
+    const OdDbObjectId id = db_.getOdDbObjectId(e.place.handle);
+    const auto* entity = id.get<OdDbEntity>();
+    if (!entity || listed.count(id)) continue;
+    const OdDbObjectId owner = entity->ownerId();
+    if (owner == roots_.paperSpace && !isSheetKnown_) continue;
+    auto* block = owner.get<OdDbBlockTableRecord>();
+    if (block && e.place.offset > places[owner.handle()]) block->append(id);
+  }
+}
+
 // A drawing is entered by what its objects are where the header variables name others, or none.
 void Reader::findRoots(const std::vector<Entry>& entries) {
   OdDbObjectId found[OdDbFields::kTableCount];
@@ -534,6 +583,7 @@ void Reader::findRoots(const std::vector<Entry>& entries) {
   std::copy(std::begin(found), std::end(found), roots_.tables);
 
   findRecord<OdDbBlockTableRecord>("*Model_Space", roots_.modelSpace);
+  isSheetKnown_ = roots_.paperSpace.get<OdDbBlockTableRecord>();
   findRecord<OdDbBlockTableRecord>("*Paper_Space", roots_.paperSpace);
   findRecord<OdDbLinetypeTableRecord>("ByLayer", roots_.byLayer);
   findRecord<OdDbLinetypeTableRecord>("ByBlock", roots_.byBlock);
@@ -601,7 +651,10 @@ void Reader::read() {
     if (auto* solid = db_.getOdDbObjectId(handle).get<OdDbModelerGeometry>();
         solid && solid->body().isEmpty())
       solid->setBody({reinterpret_cast<const char*>(data.data()), int(data.size())});
-  if (file_.release < OdDb::kR2004) completeChains();
+  if (file_.release < OdDb::kR2004)
+    completeChains();
+  else if (faults_.recovering())
+    completeBlocks(entries);
 
   if (!roots_.namedObjects.get<OdDbDictionary>())
     for (OdDbObjectId id : db_.allObjects())

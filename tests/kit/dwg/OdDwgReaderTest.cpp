@@ -7,6 +7,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/dwg/OdDwgObjectMap.h"
@@ -323,6 +324,95 @@ TEST_F(OdDwgReader, lostOwnersCostOnlyThemselves) {
     EXPECT_EQ(again->messages.size(), 1u);
     EXPECT_EQ(total(*again), 1);
     EXPECT_TRUE(again->table(OdDbFields::kLayers)->has("Walls"));
+  }
+}
+
+// Programs append what changes, so files still hold what was deleted or changed since.
+TEST_F(OdDwgReader, aRecoveryShowsNothingOld) {
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  const OdDbObjectId model = db->getModelSpaceId();
+  const auto add = [&](double x) {
+    const auto point = odNew<OdDbPoint>();
+    point->setPosition({x, 0, 0});
+    model.get<OdDbBlockTableRecord>()->appendOdDbEntity(point);
+    return point;
+  };
+  const auto moved = add(1), deleted = add(2);
+  add(3);
+  const Bytes first = save(*db, OdDb::kR2018);
+  moved->setPosition({10, 0, 0});
+  deleted->erase();
+  add(4);
+  const Bytes second = save(*db, OdDb::kR2018);
+
+  OdDwgFaults faults(false);
+  const OdDwgFile before = odReadDwgFile(OdByteReader(first), faults);
+  const OdByteReader old = before.section(OdDwgSection::kObjects);
+  const Bytes oldMap =
+      odWriteDwgObjectMap(odReadDwgObjectMap(before.section(OdDwgSection::kHandles), faults));
+  const std::string oneLost = "1 object is damaged and was left out\n",
+                    someLost = "The list of objects is damaged: some may be missing\n";
+  struct {
+    const char* damage;
+    OdDbObjectId lost;
+    const Bytes* map;  // in place of the current one
+    std::set<double> points;
+    std::string messages;
+  } const cases[] = {
+      {"none", {}, nullptr, {3, 4, 10}, ""},
+      {"a changed point", moved->objectId(), nullptr, {3, 4}, oneLost},
+      {"the model's list", model, nullptr, {3, 4, 10}, ""},
+      {"an old map", {}, &oldMap, {3, 4, 10}, someLost},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.damage);
+    OdDwgFile file = odReadDwgFile(OdByteReader(second), faults);
+    const OdByteReader current = file.section(OdDwgSection::kObjects);
+    Bytes objects(old.data(), old.data() + old.size());
+    objects.insert(objects.end(), current.data(), current.data() + current.size());
+    auto map = odReadDwgObjectMap(file.section(OdDwgSection::kHandles), faults);
+    for (OdDwgMapEntry& entry : map) {
+      entry.offset += old.size();
+      if (entry.handle == c.lost.handle()) objects[entry.offset + 10] ^= 0xFF;
+    }
+    file.add(OdDwgSection::kObjects, objects);
+    file.add(OdDwgSection::kHandles, c.map ? *c.map : odWriteDwgObjectMap(map));
+    const OdDbDatabasePtr again = open(odWriteDwgFile(file), true);
+    std::set<double> points;
+    again->getModelSpaceId().get<OdDbBlockTableRecord>()->forEachEntity(
+        [&](const OdDbEntity& e) { points.insert(static_cast<const OdDbPoint&>(e).position().x); });
+    EXPECT_EQ(points, c.points);
+    EXPECT_EQ(messages(*again), c.messages);
+  }
+}
+
+TEST_F(OdDwgReader, drawingsThatWereCutShortTellWhatIsMissing) {
+  const std::string contents = "The table of contents of the file is damaged\n",
+                    settings = "The settings of the drawing are damaged\n";
+  struct {
+    const char* name;
+    double part;
+    int entities, solids;
+    std::string messages;
+  } const cases[] = {
+      // An old copy of its map stands behind the current one.
+      {"dwg/fill-without-side.dwg", 0.783, 1023, 0,
+       contents + settings + "101 objects are damaged and were left out\n"},
+      {"dwg/domes.dwg", 0.99, 2, 2, contents},
+      {"dwg/white-fills.dwg", 0.99, 1508, 0, contents + settings},  // it has no title
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    REQUIRE_SAMPLE(path, c.name);
+    Bytes bytes = load(path);
+    bytes.resize(size_t(double(bytes.size()) * c.part));
+    const OdDbDatabasePtr db = open(bytes, true);
+    int solids = 0;
+    for (OdDbObjectId id : db->allObjects())
+      if (const auto* solid = id.get<OdDb3dSolid>()) solids += !solid->body().isEmpty();
+    EXPECT_EQ(total(*db), c.entities);
+    EXPECT_EQ(solids, c.solids);
+    EXPECT_EQ(messages(*db), c.messages);
   }
 }
 
