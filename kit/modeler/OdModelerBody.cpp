@@ -142,11 +142,10 @@ OdGeNurbCurve3d OdModelerBody::helix(OdSatReader s, double width) {
   OdGePoint3dArray points;
   // The control point at an end of a piece, or beside it.
   const auto add = [&](double t, int side) {
-    const double ahead = side * handle, turned = (t + ahead) / k2Pi;
-    const OdGeVector3d out = x * std::cos(t) + y * std::sin(t),
-                       along = y * std::cos(t) - x * std::sin(t);
-    points.append(center + out * (1 + growth * turned) + along * (ahead * (1 + growth * t / k2Pi)) +
-                  turn * turned);
+    const double ahead = side * handle, radius = 1 + growth * t / k2Pi;
+    const double out = radius + growth * ahead / k2Pi, on = radius * ahead;
+    points.append(center + x * (out * std::cos(t) - on * std::sin(t)) +
+                  y * (out * std::sin(t) + on * std::cos(t)) + turn * ((t + ahead) / k2Pi));
   };
   for (int i = 0; i <= pieces; ++i) {
     const double t = range.lower + i * step;
