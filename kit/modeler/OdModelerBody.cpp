@@ -119,7 +119,7 @@ OdGeKnotVector OdModelerBody::readKnots(OdSatReader& in, int count) {
 }
 
 OdGeInterval OdModelerBody::readRange(OdSatReader& in) {
-  if (in.is<double>()) in.skip();  // the release that the first one stands behind
+  if (in.is<double>()) in.skip();  // a release stands before the first one
   double ends[2];
   for (double& end : ends) {
     if (!in.flag()) throw OdError(eNotImplementedYet);

@@ -49,7 +49,7 @@ class OdModelerBody {
   OdGeNurbCurve3d spline(const OdSatReader& nested) const;
   // From one value to another; eNotImplementedYet for one without an end.
   static OdGeInterval readRange(OdSatReader& in);
-  // A helix is stored as a formula. Width: times its radius.
+  // A helix, which is stored as a formula, with its radius times this width.
   static OdGeNurbCurve3d helix(OdSatReader in, double width = 1);
 
   OdSatFile file_;

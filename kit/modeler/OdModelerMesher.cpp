@@ -361,8 +361,7 @@ class OdModelerMesher {
     return wire;
   }
 
-  // A border may be nothing but the tip of a cone or pointed ring: an edge without length around
-  // it.
+  // Where all of a border is the tip of a cone or pointed ring: an edge without length around it.
   void addTip(int64_t loop, const TopoDS_Face& face, TopoDS_Wire& border) {
     const std::vector<OdGePoint3d> corners = cornersOf({loop});
     if (corners.size() != 1) return;
@@ -507,13 +506,13 @@ class OdModelerMesher {
     return new Geom_SurfaceOfLinearExtrusion(toGeom(curve), toDir(s.vector()));
   }
 
-  // A line from the axis outwards that turns along a helix: all between the helices of its ends.
+  // A line that turns along a helix, always away from its axis: all between the paths of its ends.
   static Handle(Geom_Surface) readTurnedLine(OdSatReader s) {
     const OdGeInterval line = OdModelerBody::readRange(s);
     OdModelerBody::readRange(s);  // that of the helix, which follows once more
     OdSatReader direction = s;
     for (int i = 0; i < 2; ++i) direction.find({"nullbs"});
-    const double growth = direction.number();  // for each unit of the line
+    const double growth = direction.number();  // of the radius, for each unit of the line
     const auto side = [&](double end) { return toGeom(OdModelerBody::helix(s, 1 + growth * end)); };
     return GeomFill::Surface(side(line.upper), side(line.lower));
   }
