@@ -43,41 +43,6 @@ OdGeCurve3dPtr between(OdGeNurbCurve3d curve, const OdGePoint3d& from, const OdG
   return std::make_shared<OdGeNurbCurve3d>(std::move(curve));
 }
 
-// A helix is stored as a formula. Cubic pieces of 30° stray by millionths of its radius.
-OdGeNurbCurve3d helix(OdSatReader s) {
-  s.skip();                      // its name
-  if (s.is<double>()) s.skip();  // its release
-  double ends[2];
-  for (double& end : ends) {
-    if (!s.flag()) throw OdError(eNotImplementedYet);
-    end = s.number();
-  }
-  const OdGePoint3d center = s.point();
-  const OdGeVector3d x = s.vector(), y = s.vector(), turn = s.vector();
-  if (s.number() != 0) throw OdError(eNotImplementedYet);  // it grows wider
-  const double turns = (ends[1] - ends[0]) / k2Pi;
-  if (!(turns > 0 && turns < OdLimits::kHelixTurns)) throw OdError(eDwgObjectImproperlyRead);
-  const int pieces = int(std::ceil(turns * 12));
-  const double step = (ends[1] - ends[0]) / pieces, handle = std::tan(step / 4) * 4 / 3;
-  OdGeKnotVector knots;
-  OdGePoint3dArray points;
-  // The control point at an end of a piece, or beside it.
-  const auto add = [&](double t, int side) {
-    points.append(center + x * (std::cos(t) - side * handle * std::sin(t)) +
-                  y * (std::sin(t) + side * handle * std::cos(t)) +
-                  turn * ((t + side * handle) / k2Pi));
-  };
-  for (int i = 0; i <= pieces; ++i) {
-    const double t = ends[0] + i * step;
-    const bool isEnd = i == 0 || i == pieces;
-    for (int k = 0; k < (isEnd ? 4 : 2); ++k) knots.append(t);
-    if (i > 0) add(t, -1);
-    if (isEnd) add(t, 0);
-    if (i < pieces) add(t, 1);
-  }
-  return {3, knots, points};
-}
-
 }  // namespace
 
 OdModelerBody::OdModelerBody(const QByteArray& data) : file_(data) {
@@ -153,9 +118,52 @@ OdGeKnotVector OdModelerBody::readKnots(OdSatReader& in, int count) {
   return knots;
 }
 
+OdGeInterval OdModelerBody::readRange(OdSatReader& in) {
+  if (in.is<double>()) in.skip();  // a release stands before the first one
+  double ends[2];
+  for (double& end : ends) {
+    if (!in.flag()) throw OdError(eNotImplementedYet);
+    end = in.number();
+  }
+  return {ends[0], ends[1]};
+}
+
+// Cubic pieces of 30° stray by millionths of its radius.
+OdGeNurbCurve3d OdModelerBody::helix(OdSatReader s, double width) {
+  const OdGeInterval range = readRange(s);
+  const OdGePoint3d center = s.point();
+  const OdGeVector3d x = s.vector() * width, y = s.vector() * width, turn = s.vector();
+  const double growth = s.number();  // of its radius, over a turn
+  const double turns = (range.upper - range.lower) / k2Pi;
+  if (!(turns > 0 && turns < OdLimits::kHelixTurns)) throw OdError(eDwgObjectImproperlyRead);
+  const int pieces = int(std::ceil(turns * 12));
+  const double step = (range.upper - range.lower) / pieces, handle = std::tan(step / 4) * 4 / 3;
+  OdGeKnotVector knots;
+  OdGePoint3dArray points;
+  // The control point at an end of a piece, or beside it.
+  const auto add = [&](double t, int side) {
+    const double ahead = side * handle, radius = 1 + growth * t / k2Pi;
+    const double out = radius + growth * ahead / k2Pi, on = radius * ahead;
+    points.append(center + x * (out * std::cos(t) - on * std::sin(t)) +
+                  y * (out * std::sin(t) + on * std::cos(t)) + turn * ((t + ahead) / k2Pi));
+  };
+  for (int i = 0; i <= pieces; ++i) {
+    const double t = range.lower + i * step;
+    const bool isEnd = i == 0 || i == pieces;
+    for (int k = 0; k < (isEnd ? 4 : 2); ++k) knots.append(t);
+    if (i > 0) add(t, -1);
+    if (isEnd) add(t, 0);
+    if (i < pieces) add(t, 1);
+  }
+  return {3, knots, points};
+}
+
 OdGeNurbCurve3d OdModelerBody::spline(const OdSatReader& nested) const {
   OdSatReader s = openNested(nested);
-  if (OdSatReader(s).word() == "helix_int_cur") return helix(s);
+  if (OdSatReader(s).word() == "helix_int_cur") {
+    s.skip();
+    return helix(s);
+  }
   const std::string form = s.find({"nubs", "nurbs"});
   if (form.empty()) throw OdError(eNotImplementedYet);
   const int degree = s.integer();

@@ -47,6 +47,10 @@ class OdModelerBody {
   // At the name of a nested record, or of the earlier one that it refers to.
   OdSatReader openNested(OdSatReader in) const;
   OdGeNurbCurve3d spline(const OdSatReader& nested) const;
+  // From one value to another; eNotImplementedYet for one without an end.
+  static OdGeInterval readRange(OdSatReader& in);
+  // A helix, which is stored as a formula, with its radius times this width.
+  static OdGeNurbCurve3d helix(OdSatReader in, double width = 1);
 
   OdSatFile file_;
   std::vector<int64_t> lumps_;

@@ -10,6 +10,8 @@
 #include <BRepMesh_NodeInsertionMeshAlgo.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom2d_Line.hxx>
+#include <GeomFill.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
@@ -111,18 +113,22 @@ Handle(Geom_Curve) toGeom(const OdGeCurve3d& curve) {
       toArray<TColStd_Array1OfReal>(knots), toArray<TColStd_Array1OfInteger>(times), nurb.degree());
 }
 
-// Points of a ball where its meridians and parallels cross. Those of the library lie on no
-// meridians.
+// Points of a ball or ring where its meridians and parallels cross. Those of the library lie on no
+// meridians of balls, and are far too many on rings.
 class BallPoints : public BRepMesh_DefaultRangeSplitter {
  public:
   Handle(IMeshData::ListOfPnt2d)
       GenerateSurfaceNodes(const IMeshTools_Parameters& parameters) const override {
     const double step = parameters.Angle, border = step / 10;
+    // The larger circles of rings get twice as many; those of pointed ones are large both ways.
+    const GeomAbs_SurfaceType type = GetSurface()->GetType();
+    const double stepU = type == GeomAbs_Sphere ? step : step / 2;
+    const double stepV = type == GeomAbs_SurfaceOfRevolution ? step / 2 : step;
     const Handle(NCollection_IncAllocator) memory = new NCollection_IncAllocator;
     Handle(IMeshData::ListOfPnt2d) points = new IMeshData::ListOfPnt2d(memory);
-    const auto first = [&](double from) { return std::ceil((from + border) / step) * step; };
-    for (double u = first(GetRangeU().first); u < GetRangeU().second - border; u += step)
-      for (double v = first(GetRangeV().first); v < GetRangeV().second - border; v += step)
+    const auto first = [&](double from, double by) { return std::ceil((from + border) / by) * by; };
+    for (double u = first(GetRangeU().first, stepU); u < GetRangeU().second - border; u += stepU)
+      for (double v = first(GetRangeV().first, stepV); v < GetRangeV().second - border; v += stepV)
         points->Append(gp_Pnt2d(u, v));
     return points;
   }
@@ -137,7 +143,7 @@ class MeshAlgoFactory : public BRepMesh_MeshAlgoFactory {
     if (type == GeomAbs_Cone)
       return new BRepMesh_NodeInsertionMeshAlgo<BRepMesh_DefaultRangeSplitter,
                                                 BRepMesh_DelaunayBaseMeshAlgo>;
-    if (type == GeomAbs_Sphere)
+    if (type == GeomAbs_Sphere || type == GeomAbs_Torus || type == GeomAbs_SurfaceOfRevolution)
       return new BRepMesh_DelaunayNodeInsertionMeshAlgo<BallPoints, BRepMesh_DelaunayBaseMeshAlgo>;
     return BRepMesh_MeshAlgoFactory::GetAlgo(type, parameters);
   }
@@ -226,8 +232,9 @@ class OdModelerMesher {
     TopoDS_Face whole;
     builder.MakeFace(whole, readSurface(surfaceRecord, reversed, loops), kTolerance);
     for (int64_t l : loops) {
-      const TopoDS_Wire border = wire(l, reversed);
-      if (border.NbChildren()) builder.Add(whole, border);  // an apex has no border
+      TopoDS_Wire border = wire(l, reversed);
+      if (!border.NbChildren()) addTip(l, whole, border);
+      if (border.NbChildren()) builder.Add(whole, border);
     }
     const double gap = requireEdgesOn(whole);
     ShapeFix_Face fix(whole);
@@ -354,6 +361,28 @@ class OdModelerMesher {
     return wire;
   }
 
+  // Where all of a border is the tip of a cone or pointed ring: an edge without length around it.
+  void addTip(int64_t loop, const TopoDS_Face& face, TopoDS_Wire& border) {
+    const std::vector<OdGePoint3d> corners = cornersOf({loop});
+    if (corners.size() != 1) return;
+    const gp_Pnt tip = toPnt(corners[0]);
+    gp_Pnt2d from, to;
+    double start, end;
+    ShapeAnalysis_Surface surface(BRep_Tool::Surface(face));
+    if (!surface.DegeneratedValues(tip, kTolerance, from, to, start, end)) return;
+    BRep_Builder builder;
+    TopoDS_Vertex corner;
+    builder.MakeVertex(corner, tip, kTolerance);
+    TopoDS_Edge edge;
+    builder.MakeEdge(edge);
+    builder.UpdateEdge(edge, new Geom2d_Line(from, gp_Vec2d(from, to)), face, kTolerance);
+    builder.Range(edge, 0, from.Distance(to));
+    builder.Degenerated(edge, true);
+    builder.Add(edge, corner);
+    builder.Add(edge, corner.Reversed());
+    builder.Add(border, edge);
+  }
+
   // How far edges miss their face. The geometry library crashes on those that leave it.
   static double requireEdgesOn(const TopoDS_Face& face) {
     ShapeAnalysis_Surface surface(BRep_Tool::Surface(face));
@@ -361,10 +390,13 @@ class OdModelerMesher {
     for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) {
       double from, to, length = 0, gap = 0;
       const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Current()), from, to);
+      if (curve.IsNull()) continue;  // a tip
+      const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve);
+      const int steps = spline.IsNull() ? 8 : std::max(8, spline->NbKnots());  // it may wind
       gp_Pnt last = curve->Value(from);
       gp_Pnt2d foot = surface.ValueOfUV(last, kTolerance);
-      for (int i = 1; i <= 8; ++i) {
-        const gp_Pnt p = curve->Value(from + (to - from) * i / 8);
+      for (int i = 1; i <= steps; ++i) {
+        const gp_Pnt p = curve->Value(from + (to - from) * i / steps);
         // From the foot before it: a search all over the face takes long.
         foot = surface.NextValueOfUV(foot, p, last.Distance(p) / 1000);
         gap = std::max(gap, surface.Gap());
@@ -425,12 +457,12 @@ class OdModelerMesher {
       const double major = s.number(), minor = s.number(), radius = std::fabs(minor);
       if (minor < 0) reversed = !reversed;
       const gp_Ax3 at = axes(center, normal, s.vector());
-      if (major >= radius) return new Geom_ToroidalSurface(at, major, radius);
-      // One that would cut itself ends at its axis: an apple, or a lemon with a negative radius.
+      if (major > radius + kTolerance) return new Geom_ToroidalSurface(at, major, radius);
+      // One that meets itself ends at its axis: an apple, or a lemon with a negative radius.
       if (!(major > -radius)) throw OdError(eDwgObjectImproperlyRead);
       const gp_Ax2 section(at.Location().XYZ() + major * at.XDirection().XYZ(),
                            at.YDirection().Reversed(), at.XDirection());
-      const double end = std::acos(-major / radius);
+      const double end = std::acos(std::max(-1.0, -major / radius));
       return new Geom_SurfaceOfRevolution(
           new Geom_TrimmedCurve(new Geom_Circle(section, radius), -end, end), at.Axis());
     }
@@ -456,6 +488,7 @@ class OdModelerMesher {
       s = body_.openNested(s);
       const std::string form = s.word();
       if (form == "cyl_spl_sur" || form == "cylsur") return readExtrusion(s);
+      if (form == "helix_spl_line") return readTurnedLine(s);
       return readSplineSurface(s, cornersOf(loops));
     }
     throw OdError(eNotImplementedYet);
@@ -471,6 +504,17 @@ class OdModelerMesher {
     for (int i = 0; i < 2; ++i)
       if (s.flag()) s.number();
     return new Geom_SurfaceOfLinearExtrusion(toGeom(curve), toDir(s.vector()));
+  }
+
+  // A line that turns along a helix, always away from its axis: all between the paths of its ends.
+  static Handle(Geom_Surface) readTurnedLine(OdSatReader s) {
+    const OdGeInterval line = OdModelerBody::readRange(s);
+    OdModelerBody::readRange(s);  // that of the helix, which follows once more
+    OdSatReader direction = s;
+    for (int i = 0; i < 2; ++i) direction.find({"nullbs"});
+    const double growth = direction.number();  // of the radius, for each unit of the line
+    const auto side = [&](double end) { return toGeom(OdModelerBody::helix(s, 1 + growth * end)); };
+    return GeomFill::Surface(side(line.upper), side(line.lower));
   }
 
   // The surface that comes nearest to the corners of its face. Curves that it was made from may

@@ -85,23 +85,28 @@ TEST(RealDrawings, openWithoutRecovery) {
 }
 
 TEST(RealDrawings, solidsHaveAllTheirFaces) {
-  const std::pair<const char*, int> cases[] = {
-      {"dwg/r2013-solids.dwg", 13}, {"dwg/r2018-sparse-section.dwg", 14},
-      {"dwg/r2018-joint.dwg", 1},   {"dwg/threads.dwg", 11},
-      {"dwg/lofts.dwg", 1},         {"dwg/ball-corner.dwg", 30},
-      {"dwg/cylinder-faces.dwg", 1}};
-  for (const auto& [name, expected] : cases) {
+  const struct {
+    const char* name;
+    int solids, lostFaces;
+  } cases[] = {{"dwg/r2013-solids.dwg", 13, 0},  {"dwg/r2018-sparse-section.dwg", 14, 0},
+               {"dwg/r2018-joint.dwg", 1, 0},    {"dwg/threads.dwg", 11, 0},
+               {"dwg/lofts.dwg", 1, 0},          {"dwg/ball-corner.dwg", 30, 0},
+               {"dwg/cylinder-faces.dwg", 1, 0}, {"dwg/domes.dwg", 2, 0},
+               {"dwg/fan-blade.dwg", 1, 0},      {"dwg/elbow.dwg", 2, 0},
+               {"dwg/spring.dwg", 1, 1}};  // a face without width
+  for (const auto& [name, expected, expectedLost] : cases) {
     SCOPED_TRACE(name);
     REQUIRE_SAMPLE(path, name);
     const OdDbDatabasePtr db = open(path);
-    int solids = 0;
+    int solids = 0, lostFaces = 0;
     for (OdDbObjectId id : db->allObjects())
       if (const auto* solid = id.get<OdDb3dSolid>()) {
         int lost = 0;
         solids += !OdModelerBody(solid->body()).meshes(lost).empty();
-        EXPECT_EQ(lost, 0);
+        lostFaces += lost;
       }
     EXPECT_EQ(solids, expected);
+    EXPECT_EQ(lostFaces, expectedLost);
   }
 }
 

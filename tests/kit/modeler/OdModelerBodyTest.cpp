@@ -149,19 +149,31 @@ TEST(ModelerBody, EdgesMayBeTolerantAndPassTheSeamOfTheirCurve) {
   EXPECT_NEAR(edges[2]->length(), 2 * 5, 0.01);
 }
 
-TEST(ModelerBody, ConesEndInTheirApex) {
-  // The upper border shrinks to an edge without a curve, and its disk goes.
-  for (const double height : {4.0, 4000.0}) {
+TEST(ModelerBody, ABorderMayBeATip) {
+  const auto cone = [](double height) {
     const double side = std::hypot(2, height);
-    QByteArray cone = kCylinder;
-    cone.replace("face $-1 $4 $6", "face $-1 $5 $6");
-    cone.replace("I I 0 1 forward", "I I " + QByteArray::number(-2 / side, 'g', 17) + ' ' +
-                                        QByteArray::number(height / side, 'g', 17) + " forward");
-    cone.replace("$20 $20 $14 $22", "$20 $20 $14 $-1");
-    cone.replace("point $-1 2 0 5", "point $-1 0 0 " + QByteArray::number(height));
-    const OdModelerMesh mesh = onlyMesh(cone);
-    EXPECT_NEAR(area(mesh) / (kPi * (4 + 2 * side)), 1, 0.03);
-    EXPECT_LT(mesh.points.size(), 100u);
+    return "cone-surface $-1 0 0 0 0 0 1 2 0 0 1 I I " + QByteArray::number(-2 / side, 'g', 17) +
+           ' ' + QByteArray::number(height / side, 'g', 17) + " forward";
+  };
+  const double lemon = 10 * kPi * (4 - 3 * std::acos(0.6));
+  const struct {
+    QByteArray surface;
+    double height, area;
+  } cases[] = {{cone(4), 4, 2 * kPi * std::hypot(2, 4)},
+               {cone(4000), 4000, 2 * kPi * std::hypot(2, 4000)},
+               {"torus-surface $-1 0 0 0 0 0 1 -3 5 1 0 0 forward_v", 4, lemon},
+               {"torus-surface $-1 0 0 0 0 0 -1 -3 5 1 0 0 forward_v", 4, lemon}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.surface.constData());
+    // The upper border shrinks to an edge without a curve, and its disk goes.
+    QByteArray pointed = kCylinder;
+    pointed.replace("face $-1 $4 $6", "face $-1 $5 $6");
+    pointed.replace("cone-surface $-1 0 0 0 0 0 1 2 0 0 1 I I 0 1 forward", c.surface);
+    pointed.replace("$20 $20 $14 $22", "$20 $20 $14 $-1");
+    pointed.replace("point $-1 2 0 5", "point $-1 0 0 " + QByteArray::number(c.height));
+    const OdModelerMesh mesh = onlyMesh(pointed);
+    EXPECT_NEAR(area(mesh) / (4 * kPi + c.area), 1, 0.03);
+    EXPECT_LT(mesh.points.size(), 400u);
   }
 }
 
@@ -170,11 +182,11 @@ TEST(ModelerBody, ClosedSurfaces) {
   QByteArray ring = kBall;
   ring.replace("sphere-surface $-1 0 0 0 2 1 0 0 0 0 1", "torus-surface $-1 0 0 0 0 0 1 4 1 1 0 0");
   EXPECT_NEAR(area(onlyMesh(ring)), 16 * kPi * kPi, 8);
-  // Those that would cut themselves end at their axis.
-  for (const double major : {1, -1}) {
+  // Those that would meet themselves end at their axis.
+  for (const double major : {1.0, -1.0, 2.0, 2 + 1e-9}) {
     QByteArray pointed = ring;
-    pointed.replace("0 0 1 4 1 1 0 0", "0 0 1 " + QByteArray::number(major) + " 2 1 0 0");
-    const double end = std::acos(-major / 2);
+    pointed.replace("0 0 1 4 1 1 0 0", "0 0 1 " + QByteArray::number(major, 'g', 17) + " 2 1 0 0");
+    const double end = std::acos(std::max(-1.0, -major / 2));
     EXPECT_NEAR(area(onlyMesh(pointed)) / (8 * kPi * (major * end + 2 * std::sin(end))), 1, 0.03);
   }
 
@@ -232,25 +244,31 @@ TEST(ModelerBody, EdgesMayMissTheirFaceALittle) {
 }
 
 TEST(ModelerBody, AnEdgeMayBeAHelix) {
-  // Half a turn around (1.5, 2), with 20 for a whole one.
-  QByteArray spring = kTriangle;
-  spring.replace("point $-1 -1 $-1 3 4 0", "point $-1 -1 $-1 3 4 10");
-  const auto withEnd = [&](const char* end) {
-    return QByteArray(spring).replace(
-        "reversed { exactcur full nubs 1 open 2 0 1 5 1 3 4 0 0 0 0 0.001",
-        QByteArray("forward { helix_int_cur 22601 F 0 F ") + end +
-            " 1.5 2 0 -1.5 -2 0 2 -1.5 0 0 0 20 0 0 0 1");
+  // Half a turn around (1.5, 2), with 20 for a whole one, over which the radius may grow.
+  const auto spring = [&](const char* end, double growth) {
+    const double width = 1 + growth / 2;
+    return QByteArray(kTriangle)
+        .replace("point $-1 -1 $-1 3 4 0", "point $-1 -1 $-1 " +
+                                               QByteArray::number(1.5 + 1.5 * width) + ' ' +
+                                               QByteArray::number(2 + 2 * width) + " 10")
+        .replace("reversed { exactcur full nubs 1 open 2 0 1 5 1 3 4 0 0 0 0 0.001",
+                 QByteArray("forward { helix_int_cur 22601 F 0 F ") + end +
+                     " 1.5 2 0 -1.5 -2 0 2 -1.5 0 0 0 20 " + QByteArray::number(growth) + " 0 0 1");
   };
-  const std::vector<OdGeCurve3dPtr> edges = OdModelerBody(withEnd("3.1415926535897931")).edges();
-  ASSERT_EQ(edges.size(), 3u);
-  const OdGeInterval range = edges[2]->interval();
-  for (double part : {0.0, 0.1, 0.51, 0.77, 1.0}) {
-    const OdGePoint3d p = edges[2]->evalPoint(range.lower + part * (range.upper - range.lower));
-    EXPECT_NEAR(p.z, 20 * part, 0.01);
-    const double x = std::cos(p.z / 20 * kPi), y = std::sin(p.z / 20 * kPi);
-    EXPECT_TRUE(p.isEqualTo({13 - 3 * x + 4 * y, 4 - 4 * x - 3 * y, p.z}, 1e-4)) << part;
+  for (const double growth : {0.0, 0.8, -0.5}) {
+    const auto edges = OdModelerBody(spring("3.1415926535897931", growth)).edges();
+    ASSERT_EQ(edges.size(), 3u);
+    const OdGeInterval range = edges[2]->interval();
+    for (double part : {0.0, 0.1, 0.51, 0.77, 1.0}) {
+      const OdGePoint3d p = edges[2]->evalPoint(range.lower + part * (range.upper - range.lower));
+      EXPECT_NEAR(p.z, 20 * part, 0.01);
+      const double width = 1 + growth * p.z / 40;
+      const double x = width * std::cos(p.z / 20 * kPi), y = width * std::sin(p.z / 20 * kPi);
+      EXPECT_TRUE(p.isEqualTo({13 - 3 * x + 4 * y, 4 - 4 * x - 3 * y, p.z}, 5e-4))
+          << growth << ' ' << part;
+    }
   }
-  EXPECT_THROW(OdModelerBody(withEnd("1e10")).edges(), OdError);
+  EXPECT_THROW(OdModelerBody(spring("1e10", 0)).edges(), OdError);
 }
 
 TEST(ModelerBody, TransformAndSplineEdge) {
@@ -271,6 +289,38 @@ TEST(ModelerBody, ATransformMayBeOneText) {
   EXPECT_TRUE(edges.at(2)->endPoint().isEqualTo({16, 8, 0}, 1e-9));
 }
 
+// A face between a curve, a line, a curve and a line, from corner to corner.
+QByteArray patch(const QByteArray& surface, const QByteArray (&curves)[2],
+                 const QByteArray (&corners)[4]) {
+  QByteArray body = R"(400 1 1 0
+body $-1 $1 $-1 $-1 #
+lump $-1 $-1 $2 $0 #
+shell $-1 $-1 $-1 $3 $-1 $1 #
+face $-1 $-1 $4 $2 $-1 $5 forward single #
+loop $-1 $-1 $6 $3 #
+spline-surface $-1 forward { )" +
+                    surface + R"( } I I I I #
+coedge $-1 $7 $9 $-1 $10 forward $4 $-1 #
+coedge $-1 $8 $6 $-1 $11 forward $4 $-1 #
+coedge $-1 $9 $7 $-1 $12 forward $4 $-1 #
+coedge $-1 $6 $8 $-1 $13 forward $4 $-1 #
+edge $-1 $14 $15 $6 $18 forward #
+edge $-1 $15 $16 $7 $19 forward #
+edge $-1 $16 $17 $8 $20 forward #
+edge $-1 $17 $14 $9 $19 forward #
+vertex $-1 $10 $21 #
+vertex $-1 $11 $22 #
+vertex $-1 $12 $23 #
+vertex $-1 $13 $24 #
+intcurve-curve $-1 )" +
+                    curves[0] + R"( I I #
+straight-curve $-1 0 0 0 1 0 0 I I #
+intcurve-curve $-1 )" +
+                    curves[1] + " I I #\n";
+  for (const QByteArray& corner : corners) body += "point $-1 " + corner + " #\n";
+  return body;
+}
+
 TEST(ModelerBody, SplineSurfacesHoweverTheyAreStored) {
   // A roof over (0, 0) to (4, 2), 1 high in the middle: quadratic along x, straight along y.
   const char* const surfaces[] = {
@@ -287,42 +337,38 @@ TEST(ModelerBody, SplineSurfacesHoweverTheyAreStored) {
       "nubs 1 1 open open none none 2 2 0 1 1 1 0 1 1 1 0 0 0 4 0 0 0 2 0 4 2 0 } "
       "full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 0 0 0 2 0 2 4 0 0 0 2 0 2 2 2 4 2 0"};
   for (const char* surface : surfaces) {
-    const QByteArray roof = R"(400 1 1 0
-body $-1 $1 $-1 $-1 #
-lump $-1 $-1 $2 $0 #
-shell $-1 $-1 $-1 $3 $-1 $1 #
-face $-1 $-1 $4 $2 $-1 $5 forward single #
-loop $-1 $-1 $6 $3 #
-spline-surface $-1 forward { )" +
-                            QByteArray(surface) + R"( } I I I I #
-coedge $-1 $7 $9 $-1 $10 forward $4 $-1 #
-coedge $-1 $8 $6 $-1 $11 forward $4 $-1 #
-coedge $-1 $9 $7 $-1 $12 forward $4 $-1 #
-coedge $-1 $6 $8 $-1 $13 forward $4 $-1 #
-edge $-1 $14 $15 $6 $18 forward #
-edge $-1 $15 $16 $7 $19 forward #
-edge $-1 $16 $17 $8 $20 forward #
-edge $-1 $17 $14 $9 $21 forward #
-vertex $-1 $10 $22 #
-vertex $-1 $11 $23 #
-vertex $-1 $12 $24 #
-vertex $-1 $13 $25 #
-intcurve-curve $-1 forward { exactcur full nubs 2 open 2 0 2 1 2 0 0 0 2 0 2 4 0 0 0 } I I #
-straight-curve $-1 4 0 0 0 1 0 I I #
-intcurve-curve $-1 forward { exactcur full nubs 2 open 2 0 2 1 2 4 2 0 2 2 2 0 2 0 0 } I I #
-straight-curve $-1 0 2 0 0 -1 0 I I #
-point $-1 0 0 0 #
-point $-1 4 0 0 #
-point $-1 4 2 0 #
-point $-1 0 2 0 #
-)";
-    const OdModelerMesh mesh = onlyMesh(roof);
+    const OdModelerMesh mesh =
+        onlyMesh(patch(surface,
+                       {"forward { exactcur full nubs 2 open 2 0 2 1 2 0 0 0 2 0 2 4 0 0 0 }",
+                        "forward { exactcur full nubs 2 open 2 0 2 1 2 4 2 0 2 2 2 0 2 0 0 }"},
+                       {"0 0 0", "4 0 0", "4 2 0", "0 2 0"}));
     OdGeExtents3d box;
     for (const OdGePoint3d& p : mesh.points) box.addPoint(p);
     EXPECT_NEAR(box.max.z, 1, 0.05);
     // Twice the length of the parabola.
     EXPECT_NEAR(area(mesh), 2 * 4.5911, 0.1);
   }
+}
+
+TEST(ModelerBody, ALineMayTurnAlongAHelix) {
+  // Seven turns of a winding stair, from 1 to 3 around its axis and 4 for a turn.
+  const QByteArray turns = " F 0 F 43.982297150257104";
+  const auto helix = [&](const char* radius) {
+    const QByteArray r = radius;
+    return turns + " 0 0 0 " + r + " 0 0 0 " + r + " 0 0 0 4 0 0 0 1 null_surface nullbs nullbs ";
+  };
+  const OdModelerMesh stair =
+      onlyMesh(patch("helix_spl_line 22800 F 0 F 4" + turns + helix("1") + "0.5 0 0",
+                     {"forward { helix_int_cur 22800" + helix("3") + '}',
+                      "reversed { helix_int_cur 22800" + helix("1") + '}'},
+                     {"3 0 0", "3 0 28", "1 0 28", "1 0 0"}));
+  const double pitch = 4 / k2Pi;
+  const auto below = [&](double r) {  // the area within a radius, over a radian
+    return (r * std::hypot(r, pitch) + pitch * pitch * std::asinh(r / pitch)) / 2;
+  };
+  EXPECT_NEAR(area(stair) / (7 * k2Pi * (below(3) - below(1))), 1, 0.02);
+  for (const OdGePoint3d& p : stair.points)
+    EXPECT_NEAR(std::remainder(std::atan2(p.y, p.x) - p.z / pitch, k2Pi), 0, 0.001);
 }
 
 TEST(ModelerBody, DamageCostsTheFace) {
