@@ -56,16 +56,19 @@ bool orderInPlace(const Loop& loop, double gap) {
   return gapBetween(loop.last()->getEndPoint(), first.getStartPoint()) <= gap;
 }
 
-// Two lines end where they cross; beside another shape a line ends at that one's end. False if the
-// lines don't cross within reach: there a side is missing.
-bool joinAtCorner(RShape& shape, RShape& next, double reach) {
+// Two lines end where they cross, and a line that leads to another shape's end ends there. False if
+// they have no such corner: there a side is missing.
+bool joinAtCorner(RShape& shape, RShape& next, double gap, double reach) {
   auto* line = dynamic_cast<RLine*>(&shape);
   auto* nextLine = dynamic_cast<RLine*>(&next);
+  if (!line && !nextLine) return false;
   RVector corner = line ? next.getStartPoint() : shape.getEndPoint();
   if (line && nextLine) {
     const QList<RVector> crossing = shape.getIntersectionPoints(next, false);
     if (crossing.isEmpty() || gapBetween(crossing[0], corner) > reach) return false;
     corner = crossing[0];
+  } else if ((line ? line : nextLine)->getDistanceTo(corner, false) > gap) {
+    return false;
   }
   if (line) line->setEndPoint(corner);
   if (nextLine) nextLine->setStartPoint(corner);
@@ -177,7 +180,7 @@ void RHatchData::trimCorners() {
     for (int i = 0; i < loop.size(); ++i) {
       RShape &shape = *loop[i], &next = *loop[(i + 1) % loop.size()];
       const RVector end = shape.getEndPoint(), start = next.getStartPoint();
-      if (gapBetween(end, start) > usual && !joinAtCorner(shape, next, reach))
+      if (gapBetween(end, start) > usual && !joinAtCorner(shape, next, usual, reach))
         loop.insert(++i, QSharedPointer<RLine>::create(end, start));
     }
   }

@@ -1,10 +1,12 @@
 // Dimensions and leaders. The host draws them itself.
 #include <QDebug>
 #include <QRegularExpression>
+#include <algorithm>
 #include <cmath>
 
 #include "host/document/RBlock.h"
 #include "host/entities/RDimensionEntity.h"
+#include "host/entities/RTextEntity.h"
 #include "host/shapes/RMath.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
@@ -156,18 +158,26 @@ void addDimension(RDwgImporter& importer, const OdDbDimension& dimension, Data d
   rdwgAddEntity<Entity>(importer, dimension, std::move(data), colorOf(dimension));
 }
 
+// What the dimension was drawn with. Definition points are never plotted. A dimension in here is
+// damage, and may be this very one.
+std::vector<OdDbEntityPtr> pictureOf(const OdDbDimension& dimension) {
+  std::vector<OdDbEntityPtr> pieces;
+  dimension.explode(pieces);
+  const auto isUnseen = [](const OdDbEntityPtr& piece) {
+    return odEqualNoCase(piece->layer(), "Defpoints") || piece->isKindOf(OdDbDimension::rxClass());
+  };
+  pieces.erase(std::remove_if(pieces.begin(), pieces.end(), isUnseen), pieces.end());
+  return pieces;
+}
+
 // The host knows neither lengths of arcs, radii with a jog nor angles beyond 180 degrees: what they
 // show arrives in their place.
 template <class Dimension>
 struct DrawnDimensionImporter {
   static void import(RDwgImporter& importer, const Dimension& dimension) {
-    std::vector<OdDbEntityPtr> pieces;
-    if (dimension.explode(pieces) != eOk) return rdwgDrop(importer, dimension);
-    for (const OdDbEntityPtr& piece : pieces)
-      // Definition points are never plotted. A dimension in here is damage, and may be this very
-      // one.
-      if (!odEqualNoCase(piece->layer(), "Defpoints") && !piece->isKindOf(OdDbDimension::rxClass()))
-        importer.importSubEntity(*piece, dimension);
+    const std::vector<OdDbEntityPtr> picture = pictureOf(dimension);
+    if (picture.empty()) return rdwgDrop(importer, dimension);
+    for (const OdDbEntityPtr& piece : picture) importer.importSubEntity(*piece, dimension);
   }
 };
 
@@ -185,9 +195,12 @@ void setLinear(const RDwgImporter& importer, const OdDbAlignedDimension& from, R
 // Some people draw the line from a note to its place with a dimension that measures nothing. The
 // host would show none.
 bool isLeader(const OdDbAlignedDimension& dimension) {
-  const OdString typed = dimension.dimensionText();
-  return !typed.isEmpty() && typed.trimmed().isEmpty() &&
-         dimension.measurement() < KV::PointTolerance && !dimension.dimBlockId().isNull();
+  if (dimension.measurement() >= KV::PointTolerance) return false;
+  RTextData typed;
+  typed.setSimple(false);
+  typed.setText(dimension.dimensionText());
+  return !typed.getText().isEmpty() && typed.getPlainText().trimmed().isEmpty() &&
+         !pictureOf(dimension).empty();
 }
 
 template <class Entity, class Data>
@@ -227,7 +240,7 @@ struct RDwgDimAngularImporter {
 // Two lines that both begin in the vertex.
 struct RDwgDimAngular3PImporter {
   static void import(RDwgImporter& importer, const OdDb3PointAngularDimension& dimension) {
-    if (dimension.measurement() > kPi && !dimension.dimBlockId().isNull())
+    if (dimension.measurement() > kPi && !pictureOf(dimension).empty())
       return DrawnDimensionImporter<OdDb3PointAngularDimension>::import(importer, dimension);
     RDimAngularData data(&importer.getDocument());
     data.setExtensionLine1Start(importer.toRVector(dimension.centerPoint()));

@@ -81,6 +81,14 @@ void unmirror(const OdDbEntity& text, bool isMirroredInX, bool isMirroredInY,
   data.setPosition(data.getAlignmentPoint());
 }
 
+// How far a text can reach from its alignment. Definitions may have been placed by their tag.
+double reachOf(const OdDbText& text) {
+  constexpr double kWidestLetter = 1.5;  // of its height; those of East Asia are wider than high
+  const auto* definition = dynamic_cast<const OdDbAttributeDefinition*>(&text);
+  const int letters = std::max(text.textString().size(), definition ? definition->tag().size() : 0);
+  return text.height() * (kWidestLetter * text.widthFactor() * letters + 1);
+}
+
 // What simple texts, attributes and their definitions share.
 void importTextCommon(RDwgImporter& importer, const OdDbText& text, RTextBasedData& data) {
   data.setSimple(true);
@@ -102,10 +110,9 @@ void importTextCommon(RDwgImporter& importer, const OdDbText& text, RTextBasedDa
   // Texts that start at their position have no other point, and some programs write none for
   // others: then it is the origin, and lies farther away than the text can reach.
   const bool atPosition = data.getHAlign() == KV::HAlignLeft && data.getVAlign() == KV::VAlignBase;
-  const double reach = text.height() * (text.widthFactor() * data.getText().size() + 1);
   const bool noAlignment = style.typeface.isEmpty() && style.fontFile == "txt" &&
                            RVector(alignment.x, alignment.y).isZero() &&
-                           position.getMagnitude2D() > reach;
+                           position.getMagnitude2D() > reachOf(text);
   data.setAlignmentPoint(atPosition || noAlignment ? position : alignment);
   unmirror(text, text.isMirroredInX(), text.isMirroredInY(), data);
   rdwgTellTextLosses(importer, text);

@@ -167,14 +167,14 @@ TEST(DimensionImport, WhatMeasuresNothingAndSaysNothingArrivesAsItWasDrawn) {
       "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n2 %1\n10 4\n20 5\n70 1\n1 %2\n"
       "100 AcDbAlignedDimension\n13 4\n23 5\n14 %3\n24 5\n";
   const QString picture =
-      "0 BLOCK\n8 0\n2 Drawn\n10 0\n20 0\n0 LINE\n8 0\n10 4\n20 5\n11 9\n21 9\n0 ENDBLK\n8 0\n";
+      "0 BLOCK\n8 0\n2 Drawn\n10 0\n20 0\n0 LINE\n8 0\n10 4\n20 5\n11 9\n21 9\n0 ENDBLK\n8 0\n"
+      "0 BLOCK\n8 0\n2 Unseen\n10 0\n20 0\n0 POINT\n8 Defpoints\n10 4\n20 5\n0 ENDBLK\n8 0\n";
   const struct {
     const char *block, *text, *end;
     bool isDrawn;
-  } cases[] = {{"Drawn", " ", "4", true},
-               {"Drawn", " ", "7", false},
-               {"Drawn", "", "4", false},
-               {"", " ", "4", false}};
+  } cases[] = {{"Drawn", " ", "4", true},   {"Drawn", "{\\H0.5; }", "4", true},
+               {"Unseen", " ", "4", false}, {"Drawn", " ", "7", false},
+               {"Drawn", "", "4", false},   {"", " ", "4", false}};
   for (const auto& c : cases) {
     const auto imported = drawing(dimension.arg(c.block, c.text, c.end), picture);
     EXPECT_EQ(imported->all<RLineEntity>().size(), c.isDrawn) << c.block << c.text << c.end;

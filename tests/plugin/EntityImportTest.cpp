@@ -134,6 +134,7 @@ TEST(EntityImport, TextsStandWhereTheirAlignmentSays) {
       // The origin may stand for a point that is missing, but not right beside the text.
       {"10 -2\n20 0\n11 0\n21 0\n72 1", KV::HAlignCenter, KV::VAlignBase, 0, 0},
       {"10 99\n20 0\n11 0\n21 0\n72 1", KV::HAlignCenter, KV::VAlignBase, 99, 0},
+      {"10 -13\n20 0\n11 0\n21 0\n72 2", KV::HAlignRight, KV::VAlignBase, 0, 0},  // wide letters
       // From behind: it runs to the left, 30 degrees up.
       {"10 1\n20 0\n50 30\n210 0\n220 0\n230 -1", KV::HAlignRight, KV::VAlignBase, -1,
        RMath::TwoPi - RMath::Pi / 6},
@@ -157,6 +158,10 @@ TEST(EntityImport, TextsStandWhereTheirAlignmentSays) {
     EXPECT_NEAR(text.getAlignmentPoint().x, c.x, 1e-9) << c.groups;
     EXPECT_NEAR(text.getAngle(), c.angle, 1e-9) << c.groups;
   }
+  // A definition is as long as its tag.
+  const auto drawing =
+      entities("0 ATTDEF\n8 0\n40 2\n1\n2 REVISION\n10 -8\n20 0\n11 0\n21 0\n72 1");
+  expectPoint(drawing->only<RAttributeDefinitionEntity>().getData().getAlignmentPoint(), 0, 0);
 }
 
 TEST(EntityImport, WhatTextsAndReferencesLoseIsTold) {
