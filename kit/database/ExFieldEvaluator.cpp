@@ -85,8 +85,11 @@ OdString renewedText(const OdDbField& whole, const OdDbSummaryInfo& info, bool h
 // The text as it was last shown. Of some parts only the value is stored, of broken ones nothing.
 OdString storedText(const OdDbField& whole) {
   return putTogether(whole, [](const OdDbField* part) {
-    if (part && !part->cachedText.isEmpty()) return part->cachedText;
-    return part && !part->value.text.isEmpty() ? part->value.text : OdString("####");
+    if (part)
+      for (const OdString& text :
+           {part->cachedText, part->value.formatted, inCase(part->value.text, part->code)})
+        if (!text.isEmpty()) return text;
+    return OdString("####");
   });
 }
 

@@ -148,13 +148,14 @@ TEST_F(Driver, FieldsShowThePropertiesOfTheDrawingAndFillEmptyNotes) {
       {text, "\\AcVar Date", "301 May", "as saved"},
       {note, "\\AcObjProp", "301 Ann", "as saved"},
       {emptyNote, "\\AcObjProp", "301 Ann", "By Ann, 3 m"},
-      {emptyNote, "\\AcObjProp", "7 ACFD_FIELD_VALUE\n90 4\n1 Ann", "By Ann, 3 m"},
+      {emptyNote, "\\AcObjProp \\f \"%tc1\"", "7 ACFD_FIELD_VALUE\n90 4\n1 Ann", "By ANN, 3 m"},
+      {emptyNote, "\\AcExpr", "7 ACFD_FIELD_VALUE\n90 2\n140 2.5\n302 2,50", "By 2,50, 3 m"},
       {emptyNote, "\\AcObjProp", "301", "By ####, 3 m"},
   };
   for (const auto& c : cases) {
     const auto drawing = Imported::dxf(
         QString(
-            "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1018\n9 $TITLE\n1 New {plan}\n0 ENDSEC\n0 "
+            "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1021\n9 $TITLE\n1 New {plan}\n0 ENDSEC\n0 "
             "SECTION\n2 ENTITIES\n"
             "0 %1\n5 A0\n102 {ACAD_XDICTIONARY\n360 A1\n102 }\n8 0\n%2\n0 ENDSEC\n"
             "0 SECTION\n2 OBJECTS\n0 DICTIONARY\n5 C\n100 AcDbDictionary\n"
