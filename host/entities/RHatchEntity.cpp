@@ -176,7 +176,12 @@ bool RHatchData::order() {
 void RHatchData::trimCorners() {
   for (Loop& loop : boundary_) {
     const double usual = allowedGap(loop), reach = kMissedCorner * sizeOf(loop);
-    if (loop.size() < 2 || !orderInPlace(loop, reach)) continue;
+    if (loop.size() < 2) continue;
+    // Beside a missing side it can't be told how the first shape runs: then the next one begins.
+    if (!orderInPlace(loop, reach)) {
+      std::rotate(loop.begin(), loop.begin() + 1, loop.end());
+      if (!orderInPlace(loop, reach)) continue;
+    }
     for (int i = 0; i < loop.size(); ++i) {
       RShape &shape = *loop[i], &next = *loop[(i + 1) % loop.size()];
       const RVector end = shape.getEndPoint(), start = next.getStartPoint();
