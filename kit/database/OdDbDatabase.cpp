@@ -120,6 +120,8 @@ bool OdDbDatabase::hadAny(const OdRxClass* type) const {
 
 void OdDbDatabase::completeObjects() {
   const bool mayHideColors = version_ <= OdDb::kR2000;
+  // Leaders had no arrow of their own.
+  if (version_ < OdDb::kR2000) header_.DIMLDRBLK = header_.DIMBLK;
   for (const OdDbObjectId id : allObjects()) {
     OdDbObject* const object = id.stub()->object;
     if (!object) continue;  // a mesh took it over

@@ -182,10 +182,13 @@ void OdDbDimStyled::setDimVars(const OdDbDimVars& vars, bool isChecked) {
   for (const OdDbDimVar& row : odDbDimVars()) {
     const bool isUsual =
         std::visit([&](auto member) { return vars.*member == usual.*member; }, row.member);
-    if (row.code && !isUsual)
+    if (!row.code || isUsual) continue;
+    try {
       all.pairs.insert(all.pairs.end(),
-                       {OdResBuf::make(1070, row.code),
-                        isChecked ? checkedValueOf(vars, row) : valueOf(vars, row)});
+                       {OdResBuf::make(1070, row.code), checkedValueOf(vars, row)});
+    } catch (const OdError&) {
+      if (isChecked) throw;  // what a file says out of range is left out
+    }
   }
   if (database()) database()->getRegisteredApp("ACAD");
   all.store(*this);

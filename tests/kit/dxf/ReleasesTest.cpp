@@ -99,6 +99,7 @@ TEST_F(DxfReleases, arrowheadsAreNamedWithoutTheirUnderscore) {
        "9|$DIMBLK|1|ARCHTICK|");
   const OdDbSymbolTable& blocks = *db->table(OdDbFields::kBlocks);
   EXPECT_EQ(db->header().DIMBLK, blocks.getAt("_ArchTick"));
+  EXPECT_EQ(db->header().DIMLDRBLK, blocks.getAt("_ArchTick")) << "leaders had no other";
   EXPECT_EQ(object<OdDbDimStyleTableRecord>(0xA).vars.DIMBLK, blocks.getAt("_Dot"));
   EXPECT_FALSE(blocks.has("DOT"));
 }
