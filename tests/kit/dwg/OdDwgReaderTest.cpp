@@ -327,6 +327,32 @@ TEST_F(OdDwgReader, lostOwnersCostOnlyThemselves) {
   }
 }
 
+TEST_F(OdDwgReader, findsRecordsBehindManyThatSeemLong) {
+  const auto record = [](OdDbHandle handle, size_t size) {
+    OdDwgBitWriter data;
+    data.bs(kDwgFirstClass);
+    data.rl(0);
+    data.h(0, handle);
+    while (data.tell() < size * 8) data.rc(uint8_t(data.tell() / 24));
+    OdByteWriter out;
+    odWriteDwgRecord(out, data.bytes(), 0, OdDb::kR2004);
+    return out.bytes;
+  };
+  Bytes objects;
+  const Bytes damaged = record(1, 30000);
+  for (int i = 0; i < 5000; ++i)
+    objects.insert(objects.end(), damaged.begin(), damaged.begin() + 10);
+  std::vector<std::pair<OdDbHandle, uint64_t>> expected, found;
+  for (const auto& [handle, size] : {std::pair(2, 40000), {3, 20}}) {
+    expected.emplace_back(handle, objects.size());
+    const Bytes sound = record(OdDbHandle(handle), size_t(size));
+    objects.insert(objects.end(), sound.begin(), sound.end());
+  }
+  for (const OdDwgMapEntry& e : odFindDwgRecords(OdByteReader(objects), OdDb::kR2004))
+    found.emplace_back(e.handle, e.offset);
+  EXPECT_EQ(found, expected);
+}
+
 // Programs append what changes, so files still hold what was deleted or changed since.
 TEST_F(OdDwgReader, aRecoveryShowsNothingOld) {
   const OdDbDatabasePtr db = OdDbDatabase::create();
