@@ -420,18 +420,23 @@ TEST_F(OdDwgReader, drawingsThatWereCutShortTellWhatIsMissing) {
     double part;
     int entities, solids;
     std::string messages;
+    size_t hole = 0;
   } const cases[] = {
       // An old copy of its map stands behind the current one.
       {"dwg/fill-without-side.dwg", 0.783, 1023, 0,
        contents + settings + "101 objects are damaged and were left out\n"},
       {"dwg/domes.dwg", 0.99, 2, 2, contents},
       {"dwg/white-fills.dwg", 0.99, 1508, 0, contents + settings},  // it has no title
+      // The hole hides where a page belongs.
+      {"dwg/white-fills.dwg", 0.99, 1294, 0,
+       contents + settings + "214 objects are damaged and were left out\n", 0xD570},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     REQUIRE_SAMPLE(path, c.name);
     Bytes bytes = load(path);
     bytes.resize(size_t(double(bytes.size()) * c.part));
+    if (c.hole) std::fill_n(bytes.begin() + c.hole, 4, 0);
     const OdDbDatabasePtr db = open(bytes, true);
     int solids = 0;
     for (OdDbObjectId id : db->allObjects())
