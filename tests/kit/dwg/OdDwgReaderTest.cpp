@@ -341,7 +341,7 @@ TEST_F(OdDwgReader, findsRecordsBehindManyThatSeemLong) {
   Bytes objects;
   const Bytes damaged = record(1, 30000);
   for (int i = 0; i < 5000; ++i)
-    objects.insert(objects.end(), damaged.begin(), damaged.begin() + 10);
+    objects.insert(objects.end(), damaged.begin(), damaged.begin() + 11);
   std::vector<std::pair<OdDbHandle, uint64_t>> expected, found;
   for (const auto& [handle, size] : {std::pair(2, 40000), {3, 20}}) {
     expected.emplace_back(handle, objects.size());
