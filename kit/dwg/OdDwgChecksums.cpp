@@ -40,6 +40,24 @@ constexpr std::array<std::array<uint16_t, 256>, 8> crc16Rows() {
 }
 constexpr std::array<std::array<uint16_t, 256>, 8> kCrc16Rows = crc16Rows();
 
+// What becomes of a sum when zeros follow. After 32,767 of them it is the same again.
+constexpr size_t kCrc16Cycle = 32767;
+uint16_t behindZeros(unsigned crc, size_t zeros) {
+  static const std::vector<uint16_t> ofHighest = [] {
+    std::vector<uint16_t> sums{0x8000};
+    while (sums.size() < kCrc16Cycle)
+      sums.push_back(uint16_t(sums.back() >> 8 ^ kCrc16[uint8_t(sums.back())]));
+    return sums;
+  }();
+  unsigned sum = 0;
+  unsigned part = ofHighest[zeros % kCrc16Cycle];
+  for (unsigned bit = 0x8000; bit; bit >>= 1) {
+    if (crc & bit) sum ^= part;
+    part = part & 1 ? part >> 1 ^ 0xA001 : part >> 1;
+  }
+  return uint16_t(sum);
+}
+
 // The checks of 2007 start from a number made of the size, and take the bytes by pairs from back
 // to front: eight at a time, then four, then the rest as it stands.
 constexpr uint64_t scramble(uint64_t v) { return v * 0x343FD + 0x269EC3; }
@@ -56,6 +74,16 @@ void inPairs(const uint8_t* p, size_t size, Take take) {
 }
 
 }  // namespace
+
+OdDwgPartSums::OdDwgPartSums(const uint8_t* data, size_t size) : upTo_(size + 1) {
+  for (size_t i = 0; i < size; ++i)
+    upTo_[i + 1] = uint16_t(upTo_[i] >> 8 ^ kCrc16[uint8_t(upTo_[i] ^ data[i])]);
+}
+
+uint16_t OdDwgPartSums::sum(uint16_t seed, size_t from, size_t to) const {
+  // What stands in front adds as much as if zeros followed it.
+  return upTo_[to] ^ behindZeros(upTo_[from] ^ seed, to - from);
+}
 
 uint16_t odDwgCrc16(uint16_t crc, const void* data, size_t size) {
   auto* p = static_cast<const uint8_t*>(data);

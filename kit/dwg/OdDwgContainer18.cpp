@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <utility>
 
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgCompression.h"
@@ -89,6 +90,11 @@ PageHeader readPageHeader(OdByteReader in, uint64_t at) {
   h.headerSum = in.u32() ^ mask;
   h.dataSum = in.u32() ^ mask;
   return h;
+}
+
+bool isSound(PageHeader h) {
+  const uint32_t sum = std::exchange(h.headerSum, 0);
+  return odDwgPageSum(h.dataSum, &h, sizeof h) == sum;
 }
 
 std::vector<uint8_t> readSystemPage(const OdByteReader& file, uint64_t at, uint32_t type) {
@@ -201,7 +207,7 @@ std::vector<Section> findPages(const OdByteReader& file) {
   nameByPlace(file, sections, OdDwgSection::kSummaryInfo, 0x20);
   for (uint64_t at = kFirstPage; at + 32 <= file.size(); at += 32) {
     const PageHeader h = readPageHeader(file.slice(at, 32), at);
-    if (h.type != kDataType || !h.section || h.section >= sections.size()) continue;
+    if (h.type != kDataType || !h.section || h.section >= sections.size() || !isSound(h)) continue;
     Section& s = sections[h.section];
     s.pages.push_back({at, h.start, h.packedSize});
     if (!s.packed) s.pageSize = std::max(s.pageSize, h.packedSize);

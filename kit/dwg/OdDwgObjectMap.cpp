@@ -3,7 +3,6 @@
 #include <QtEndian>
 
 #include "kit/dwg/OdDwgChecksums.h"
-#include "kit/runtime/OdLimits.h"
 
 // The map comes in parts of at most 2032 bytes: size, differences to the entry before, checksum.
 // Size and checksum have their high byte first. An empty part ends it.
@@ -106,10 +105,14 @@ OdDwgRecord odReadDwgRecord(const OdByteReader& objects, uint64_t at, OdDb::DwgV
 }
 
 bool OdDwgRecord::isSound() const {
+  return isSound(odDwgCrc16(kDwgCrcSeed, summed.data(), summed.size()));
+}
+
+bool OdDwgRecord::isSound([[maybe_unused]] uint16_t sum) const {
 #ifdef KELMO_NO_CHECKSUMS
   return true;
 #endif
-  return odDwgCrc16(kDwgCrcSeed, summed.data(), summed.size()) == checksum;
+  return sum == checksum;
 }
 
 void odWriteDwgRecord(OdByteWriter& out, const OdByteReader& data, uint64_t handleBits,
@@ -163,7 +166,7 @@ static bool mayBeRecord(const OdByteReader& objects, uint64_t at, OdDb::DwgVersi
 
 std::vector<OdDwgMapEntry> odFindDwgRecords(const OdByteReader& objects, OdDb::DwgVersion version) {
   std::vector<OdDwgMapEntry> found;
-  uint64_t budget = objects.size() * OdLimits::kDwgSearchRounds;
+  const OdDwgPartSums sums(objects.data(), objects.size());
   constexpr uint64_t kSmallest = 10;
   for (uint64_t at = 0; at + kSmallest <= objects.size();) {
     uint64_t next = at + 1;
@@ -171,13 +174,10 @@ std::vector<OdDwgMapEntry> odFindDwgRecords(const OdByteReader& objects, OdDb::D
         const OdDwgRecord record = odReadDwgRecord(objects, at, version);
         OdDwgBitReader bits(record.data);
         const OdDwgIdentity identity = odReadDwgIdentity(bits, record, version);
-        if (identity.handle && identity.type && record.data.size() < budget) {
-          if (record.isSound()) {
-            found.push_back({identity.handle, at});
-            next = at + record.summed.size() + 2;
-          } else {
-            budget -= record.data.size();
-          }
+        const uint64_t end = at + record.summed.size();
+        if (identity.handle && identity.type && record.isSound(sums.sum(kDwgCrcSeed, at, end))) {
+          found.push_back({identity.handle, at});
+          next = end + 2;
         }
       } catch (const OdError&) {
       }

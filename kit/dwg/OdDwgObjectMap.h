@@ -22,6 +22,7 @@ struct OdDwgRecord {
   OdByteReader summed;      // what the checksum is about
   uint16_t checksum = 0;
   bool isSound() const;
+  bool isSound(uint16_t sum) const;  // when it is known
 };
 OdDwgRecord odReadDwgRecord(const OdByteReader& objects, uint64_t at, OdDb::DwgVersion version);
 void odWriteDwgRecord(OdByteWriter& out, const OdByteReader& data, uint64_t handleBits,

@@ -2,11 +2,9 @@
 
 #include <utility>
 
-#include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgR12Layouts.h"
 #include "kit/dwg/OdDwgSentinels.h"
 #include "kit/runtime/OdCounted.h"
-#include "kit/runtime/OdLimits.h"
 
 // The header comes first. It places the entities, those of the blocks, further ones that found no
 // room among either, and the tables; the header variables stand between, each at its place. Then
@@ -40,17 +38,14 @@ OdByteReader OdDwgR12File::checked(uint64_t place, uint64_t size) const {
   const OdByteReader data = bytes_.slice(place, size - kChecksum);
 #ifndef KELMO_NO_CHECKSUMS
   if (hasChecksums_ && bytes_.slice(place + data.size(), kChecksum).u16() !=
-                           odDwgCrc16(kDwgCrcSeed, data.data(), data.size()))
+                           sums_.sum(kDwgCrcSeed, place, place + data.size()))
     return {};
 #endif
   return data;
 }
 
 OdDwgR12File::OdDwgR12File(const OdByteReader& bytes, OdDwgFaults& faults)
-    : bytes_(bytes),
-      faults_(faults),
-      handedOut_(bytes.size()),
-      effort_(bytes.size() * OdLimits::kDwgSearchRounds) {
+    : bytes_(bytes), sums_(bytes.data(), bytes.size()), faults_(faults), handedOut_(bytes.size()) {
   readPlaces();
   if (!findHeader()) {
     faults.damageSection(OdDwgSection::kHeader);
@@ -148,15 +143,13 @@ uint64_t OdDwgR12File::sizeAt(uint64_t place) const {
   return size >= kEntityStart + kChecksum && size <= region->end - place ? size : 0;
 }
 
-bool OdDwgR12File::isSound(uint64_t place) {
+bool OdDwgR12File::isSound(uint64_t place) const {
   const uint64_t size = sizeAt(place);
-  if (!size || size > effort_) return false;
-  effort_ -= size;
-  return checked(place, size).size();
+  return size && checked(place, size).size();
 }
 
 // An address within blocks and further entities counts from the start of their region.
-uint64_t OdDwgR12File::placeOf(uint32_t address) {
+uint64_t OdDwgR12File::placeOf(uint32_t address) const {
   const uint64_t start = address & kInExtras   ? extras_.start
                          : address & kInBlocks ? blocks_.start
                                                : 0;
@@ -188,7 +181,7 @@ void OdDwgR12File::findBlocks() {
 }
 
 // The next place where a sound entity begins.
-uint64_t OdDwgR12File::behindDamage(uint64_t place) {
+uint64_t OdDwgR12File::behindDamage(uint64_t place) const {
   while (regionAt(++place)) {
     const uint8_t type = bytes_.data()[place] & ~kDeleted;
     if (type && type <= Entity::kViewport && isSound(place)) break;

@@ -1,6 +1,7 @@
 // A DWG file of R11 or R12: its regions, the records of its tables, and its entities one by one.
 #pragma once
 
+#include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgFile.h"
 
 class OdDwgR12File {
@@ -68,13 +69,14 @@ class OdDwgR12File {
   void findBlocks();
   const Region* regionAt(uint64_t place) const;
   // Where the entity stands that an address means; 0 when there is none.
-  uint64_t placeOf(uint32_t address);
+  uint64_t placeOf(uint32_t address) const;
   uint64_t sizeAt(uint64_t place) const;
-  bool isSound(uint64_t place);
-  uint64_t behindDamage(uint64_t place);
+  bool isSound(uint64_t place) const;
+  uint64_t behindDamage(uint64_t place) const;
   std::vector<Entity> chain(uint64_t place, bool toBlockEnd);
 
   OdByteReader bytes_, header_;
+  OdDwgPartSums sums_;
   OdDwgFaults& faults_;
   bool hasChecksums_ = true;
   Region entities_, blocks_, extras_;
@@ -83,5 +85,4 @@ class OdDwgR12File {
   std::vector<uint64_t> blockPlaces_;  // by number; 0: nowhere
   std::vector<bool> handedOut_;        // by place
   int lostEntities_ = 0;
-  uint64_t effort_;  // bytes that the search for sound entities may still sum up
 };

@@ -28,6 +28,7 @@ class DxfReader {
   bool nextObject();
   bool inSection();  // moves on; false at the section's end, which stays unread
   void unread() { in_.seek(objectStart_); }
+  bool isDue(std::string_view name);  // whether the object is called so; it is told when it isn't
 
   void findCodePage(OdCodePageId stated = kCodePageUndefined);
   void readHeader();
@@ -103,6 +104,11 @@ bool DxfReader::inSection() {
   return !in_.isCut();  // half an object says nothing
 }
 
+bool DxfReader::isDue(std::string_view name) {
+  hasStrays_ = hasStrays_ || name_ != name;
+  return name_ == name;
+}
+
 void DxfReader::lost(const OdString& why) {
   if (!lostCount_++) firstLost_ = objectStart_;
   qWarning("DxfReader: object %llX: %s", static_cast<unsigned long long>(handleOf()),
@@ -137,8 +143,10 @@ void DxfReader::read() {
   bool hasSections = false;
   while (nextObject()) {
     if (name_ == "EOF") break;
-    hasStrays_ = hasStrays_ || (name_ != "SECTION" && name_ != "ENDSEC");
-    if (name_ != "SECTION") continue;
+    if (name_ != "SECTION") {
+      isDue("ENDSEC");
+      continue;
+    }
     DxfGroup section;
     objectStart_ = in_.tell();
     if (!in_.next(section)) break;
@@ -234,7 +242,7 @@ void DxfReader::addOldDimStyle() {
 
 void DxfReader::readClasses() {
   while (inSection()) {
-    if (name_ != "CLASS") continue;
+    if (!isDue("CLASS")) continue;
     fields_.start(groups_);
     OdDbClassEntry c;
     c.number = 500 + int(db_.classes.size());
@@ -434,21 +442,21 @@ OdSmartPtr<Proxy> DxfReader::makeForeign() {
 
 void DxfReader::readTables() {
   while (inSection()) {
-    if (name_ == "TABLE") readTable();
-    hasStrays_ = hasStrays_ || name_ == "BLOCK";
+    if (name_ == "TABLE")
+      readTable();
+    else
+      isDue("ENDTAB");
   }
 }
 
 void DxfReader::readTable() {
-  const DxfGroup* kind = nullptr;
+  std::string_view kind;  // its records are called so, too
   for (const DxfGroup& g : groups_)
-    if (g.code == 2 && !kind) kind = &g;
-  const auto* const row = std::find_if(std::begin(kDxfTables), std::end(kDxfTables), [&](auto t) {
-    return kind && kind->word() == odDbTableKind(t).dxfName;
-  });
+    if (g.code == 2 && kind.empty()) kind = g.word();
+  const auto* const row = std::find_if(std::begin(kDxfTables), std::end(kDxfTables),
+                                       [&](auto t) { return kind == odDbTableKind(t).dxfName; });
   if (row == std::end(kDxfTables)) {
-    while (inSection() && name_ != "ENDTAB") {
-    }
+    while (inSection() && name_ != "ENDTAB") isDue(kind);
     return;
   }
   OdDbSymbolTable* table = db_.table(*row);
@@ -461,14 +469,13 @@ void DxfReader::readTable() {
   // Records may name later ones, so all of them exist under their handles before the first is read.
   std::vector<Place> places;
   while (inSection() && name_ != "ENDTAB") {
-    if (name_ == "TABLE" || name_ == "BLOCK") {  // this one lacks its end
+    if (name_ == "TABLE") {  // this one lacks its end
       unread();
       break;
     }
     const size_t at = objectStart_;
     try {
-      // Records are called like their table.
-      if (name_ != odDbTableKind(*row).dxfName) continue;
+      if (!isDue(kind)) continue;
       OdSmartPtr<OdDbSymbolTableRecord> record = OdDbSymbolTableRecord::cast(makeObject());
       if (!record) continue;
       fields_.start(groups_);
@@ -513,7 +520,7 @@ void DxfReader::readRecord(const Place& place) {
 void DxfReader::readBlocks() {
   while (inSection()) {
     if (name_ != "BLOCK") {
-      hasStrays_ = hasStrays_ || name_ != "ENDBLK";
+      isDue("ENDBLK");
       continue;
     }
     fields_.start(groups_);

@@ -22,9 +22,6 @@ constexpr uint64_t kDwgPageSize = 1 << 28;
 constexpr uint64_t kDwgPageCopies = 1 << 16;
 // Sections of a file before 2004. The count has 32 bits; there are six kinds of them.
 constexpr uint32_t kDwgLocators = 16;
-// Times that the search for records without a map may sum up the objects' bytes. A sound record is
-// summed once; crafted bytes look like the start of a long one everywhere.
-constexpr uint64_t kDwgSearchRounds = 64;
 // Faults of one file that are told. The reading goes on; nobody reads more.
 constexpr size_t kDwgFaultTexts = 1000;
 

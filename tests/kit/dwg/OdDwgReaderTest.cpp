@@ -327,6 +327,32 @@ TEST_F(OdDwgReader, lostOwnersCostOnlyThemselves) {
   }
 }
 
+TEST_F(OdDwgReader, findsRecordsBehindManyThatSeemLong) {
+  const auto record = [](OdDbHandle handle, size_t size) {
+    OdDwgBitWriter data;
+    data.bs(kDwgFirstClass);
+    data.rl(0);
+    data.h(0, handle);
+    while (data.tell() < size * 8) data.rc(uint8_t(data.tell() / 24));
+    OdByteWriter out;
+    odWriteDwgRecord(out, data.bytes(), 0, OdDb::kR2004);
+    return out.bytes;
+  };
+  Bytes objects;
+  const Bytes damaged = record(1, 30000);
+  for (int i = 0; i < 5000; ++i)
+    objects.insert(objects.end(), damaged.begin(), damaged.begin() + 11);
+  std::vector<std::pair<OdDbHandle, uint64_t>> expected, found;
+  for (const auto& [handle, size] : {std::pair(2, 40000), {3, 20}}) {
+    expected.emplace_back(handle, objects.size());
+    const Bytes sound = record(OdDbHandle(handle), size_t(size));
+    objects.insert(objects.end(), sound.begin(), sound.end());
+  }
+  for (const OdDwgMapEntry& e : odFindDwgRecords(OdByteReader(objects), OdDb::kR2004))
+    found.emplace_back(e.handle, e.offset);
+  EXPECT_EQ(found, expected);
+}
+
 // Programs append what changes, so files still hold what was deleted or changed since.
 TEST_F(OdDwgReader, aRecoveryShowsNothingOld) {
   const OdDbDatabasePtr db = OdDbDatabase::create();
@@ -394,18 +420,23 @@ TEST_F(OdDwgReader, drawingsThatWereCutShortTellWhatIsMissing) {
     double part;
     int entities, solids;
     std::string messages;
+    size_t hole = 0;
   } const cases[] = {
       // An old copy of its map stands behind the current one.
       {"dwg/fill-without-side.dwg", 0.783, 1023, 0,
        contents + settings + "101 objects are damaged and were left out\n"},
       {"dwg/domes.dwg", 0.99, 2, 2, contents},
       {"dwg/white-fills.dwg", 0.99, 1508, 0, contents + settings},  // it has no title
+      // The hole hides where a page belongs.
+      {"dwg/white-fills.dwg", 0.99, 1294, 0,
+       contents + settings + "214 objects are damaged and were left out\n", 0xD570},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     REQUIRE_SAMPLE(path, c.name);
     Bytes bytes = load(path);
     bytes.resize(size_t(double(bytes.size()) * c.part));
+    if (c.hole) std::fill_n(bytes.begin() + c.hole, 4, 0);
     const OdDbDatabasePtr db = open(bytes, true);
     int solids = 0;
     for (OdDbObjectId id : db->allObjects())

@@ -275,13 +275,18 @@ TEST_F(DxfFile, WhatAnOverwrittenPlaceHidesIsTold) {
                    door = "0|BLOCK|2|Door|0|LINE|11|1|0|ENDBLK|",
                    entities = "0|ENDSEC|0|SECTION|2|ENTITIES|",
                    lines = "0|LINE|11|1|0|LINE|11|2|0|ENDSEC|0|EOF|";
-  EXPECT_TRUE(
-      readLines(layers + endOfTables + blocks + door + entities + lines + '\0')->messages.empty());
+  const QByteArray ownTable = "0|ENDTAB|0|TABLE|2|OURS|0|OURS|2|A|";
+  EXPECT_TRUE(readLines(layers + ownTable + endOfTables + blocks + door + entities + lines + '\0')
+                  ->messages.empty());
   const QByteArray zeros(9, '\0');
   for (const QByteArray& file :
        {layers + endOfTables + blocks + door + lines,  // entities among the blocks
         layers + door + entities + lines,              // blocks in the table, or behind it
         layers + "0|ENDTAB|" + door + entities + lines,
+        layers + lines,  // or entities
+        QByteArray(layers).replace("2|LAYER", "2|?") + endOfTables + blocks + door + entities +
+            lines,
+        "0|SECTION|2|CLASSES|" + door + entities + lines,
         layers + endOfTables + blocks + door + entities + "0|LINE|11|" + zeros + "0|LINE|11|2|" +
             lines})
     EXPECT_THAT(readLines(file)->messages,
