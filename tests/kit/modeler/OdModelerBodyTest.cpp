@@ -235,6 +235,26 @@ TEST(ModelerBody, RingsMayHaveNothingButHoles) {
     EXPECT_NEAR(area(onlyMesh(body)) / (4 * kPi * kPi * 30 * 10), 1, 0.02);
 }
 
+TEST(ModelerBody, RingsMayTouchThemselvesOrBeThin) {
+  const auto ring = [](const char* surface) {
+    return QByteArray(kCylinder).replace("cone-surface $-1 0 0 0 0 0 1 2 0 0 1 I I 0 1 forward",
+                                         surface);
+  };
+  // Equal radii: a quarter of its section, from the widest circle to the highest.
+  QByteArray quarter = ring("torus-surface $-1 0 0 0 0 0 1 1 1 1 0 0 forward_v");
+  quarter.replace("0 0 5 0 0 1 2 0 0", "0 0 1 0 0 1 1 0 0")
+      .replace("0 0 5", "0 0 1")
+      .replace("2 0 5", "1 0 1");
+  EXPECT_NEAR(area(onlyMesh(quarter)) / (kPi * (kPi + 2 + 5)), 1, 0.01);
+
+  // A bend by 90 degrees with a hundred times the radius of its tube.
+  QByteArray bend = ring("torus-surface $-1 200 0 0 0 1 0 200 2 1 0 0 forward_v");
+  bend.replace("0 0 5 0 0 1 1 0 0", "200 0 200 1 0 0 0 1 0")
+      .replace("0 0 5 0 0 1 2 0 0", "200 0 200 1 0 0 0 2 0")
+      .replace("2 0 5", "200 2 200");
+  EXPECT_NEAR(area(onlyMesh(bend)) / (kPi * kPi * 400 + 8 * kPi), 1, 0.01);
+}
+
 TEST(ModelerBody, EdgesMayMissTheirFaceALittle) {
   // Over 5 the long side of the triangle rises by 0.08.
   QByteArray triangle = kTriangle;
