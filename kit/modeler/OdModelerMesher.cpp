@@ -531,10 +531,11 @@ class OdModelerMesher {
   // A line that turns along a helix, always away from its axis: all between the paths of its ends.
   static Handle(Geom_Surface) readTurnedLine(OdSatReader s) {
     const OdGeInterval line = OdModelerBody::readRange(s);
-    const OdGeInterval turned = OdModelerBody::readRange(s);  // which the helix says once more
+    OdModelerBody::readRange(s);  // that of the helix, which follows once more
+    OdSatReader direction = s;
+    const OdGeInterval turned = OdModelerBody::readRange(direction);
     if (turned.upper - turned.lower > OdLimits::kSurfaceTurns * k2Pi)
       throw OdError(eNotImplementedYet);
-    OdSatReader direction = s;
     for (int i = 0; i < 2; ++i) direction.find({"nullbs"});
     const double growth = direction.number();  // of the radius, for each unit of the line
     const auto side = [&](double end) { return toGeom(OdModelerBody::helix(s, 1 + growth * end)); };

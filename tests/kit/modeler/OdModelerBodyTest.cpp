@@ -189,6 +189,16 @@ TEST(ModelerBody, ClosedSurfaces) {
     const double end = std::acos(std::max(-1.0, -major / 2));
     EXPECT_NEAR(area(onlyMesh(pointed)) / (8 * kPi * (major * end + 2 * std::sin(end))), 1, 0.03);
   }
+  // One of their tips may stand for a border.
+  QByteArray lemon = QByteArray(ring).replace("0 0 1 4 1 1 0 0", "0 0 1 -3 5 1 0 0");
+  lemon.replace("face $-1 $-1 $-1", "face $-1 $-1 $5");
+  lemon += R"(loop $-1 $-1 $6 $3 #
+coedge $-1 $6 $6 $-1 $7 forward $5 $-1 #
+edge $-1 $8 $8 $6 $-1 forward #
+vertex $-1 $7 $9 #
+point $-1 0 0 4 #
+)";
+  EXPECT_NEAR(area(onlyMesh(lemon)) / (20 * kPi * (4 - 3 * std::acos(0.6))), 1, 0.03);
 
   QByteArray dome = kCylinder;
   dome.replace("face $-1 $4 $6", "face $-1 $5 $6");
