@@ -8,6 +8,7 @@
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepMesh_MeshAlgoFactory.hxx>
 #include <BRepMesh_NodeInsertionMeshAlgo.hxx>
+#include <BRepMesh_TorusRangeSplitter.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Line.hxx>
@@ -113,24 +114,41 @@ Handle(Geom_Curve) toGeom(const OdGeCurve3d& curve) {
       toArray<TColStd_Array1OfReal>(knots), toArray<TColStd_Array1OfInteger>(times), nurb.degree());
 }
 
-// Points of a ball or ring where its meridians and parallels cross. Those of the library lie on no
-// meridians of balls, and are far too many on rings.
+// Points of a ball or pointed ring where its meridians and parallels cross. Those of the library
+// lie on no meridians.
 class BallPoints : public BRepMesh_DefaultRangeSplitter {
  public:
   Handle(IMeshData::ListOfPnt2d)
       GenerateSurfaceNodes(const IMeshTools_Parameters& parameters) const override {
-    const double step = parameters.Angle, border = step / 10;
-    // The larger circles of rings get twice as many; those of pointed ones are large both ways.
-    const GeomAbs_SurfaceType type = GetSurface()->GetType();
-    const double stepU = type == GeomAbs_Sphere ? step : step / 2;
-    const double stepV = type == GeomAbs_SurfaceOfRevolution ? step / 2 : step;
+    const double step = isBall() ? parameters.Angle : parameters.Angle / 2, border = step / 10;
     const Handle(NCollection_IncAllocator) memory = new NCollection_IncAllocator;
     Handle(IMeshData::ListOfPnt2d) points = new IMeshData::ListOfPnt2d(memory);
-    const auto first = [&](double from, double by) { return std::ceil((from + border) / by) * by; };
-    for (double u = first(GetRangeU().first, stepU); u < GetRangeU().second - border; u += stepU)
-      for (double v = first(GetRangeV().first, stepV); v < GetRangeV().second - border; v += stepV)
+    const auto first = [&](double from) { return std::ceil((from + border) / step) * step; };
+    for (double u = first(GetRangeU().first); u < GetRangeU().second - border; u += step)
+      for (double v = first(GetRangeV().first); v < GetRangeV().second - border; v += step)
         points->Append(gp_Pnt2d(u, v));
     return points;
+  }
+
+ protected:
+  // What lies near each other, by angles: by lengths, triangles would cut through slender rings.
+  void computeDelta(double lengthU, double lengthV) override {
+    BRepMesh_DefaultRangeSplitter::computeDelta(lengthU, lengthV);
+    if (!isBall()) myDelta = {1, 1};
+  }
+
+ private:
+  bool isBall() const { return GetSurface()->GetType() == GeomAbs_Sphere; }
+};
+
+// Points of a ring: those of the library, but only half as many around its tube.
+class RingPoints : public BRepMesh_TorusRangeSplitter {
+ public:
+  Handle(IMeshData::ListOfPnt2d)
+      GenerateSurfaceNodes(const IMeshTools_Parameters& parameters) const override {
+    IMeshTools_Parameters wider = parameters;
+    wider.Angle *= 2;
+    return BRepMesh_TorusRangeSplitter::GenerateSurfaceNodes(wider);
   }
 };
 
@@ -143,7 +161,9 @@ class MeshAlgoFactory : public BRepMesh_MeshAlgoFactory {
     if (type == GeomAbs_Cone)
       return new BRepMesh_NodeInsertionMeshAlgo<BRepMesh_DefaultRangeSplitter,
                                                 BRepMesh_DelaunayBaseMeshAlgo>;
-    if (type == GeomAbs_Sphere || type == GeomAbs_Torus || type == GeomAbs_SurfaceOfRevolution)
+    if (type == GeomAbs_Torus)
+      return new BRepMesh_DelaunayNodeInsertionMeshAlgo<RingPoints, BRepMesh_DelaunayBaseMeshAlgo>;
+    if (type == GeomAbs_Sphere || type == GeomAbs_SurfaceOfRevolution)
       return new BRepMesh_DelaunayNodeInsertionMeshAlgo<BallPoints, BRepMesh_DelaunayBaseMeshAlgo>;
     return BRepMesh_MeshAlgoFactory::GetAlgo(type, parameters);
   }
@@ -233,7 +253,7 @@ class OdModelerMesher {
     builder.MakeFace(whole, readSurface(surfaceRecord, reversed, loops), kTolerance);
     for (int64_t l : loops) {
       TopoDS_Wire border = wire(l, reversed);
-      if (!border.NbChildren()) addTip(l, whole, border);
+      if (!border.NbChildren() && loops.size() > 1) addTip(l, whole, border);
       if (border.NbChildren()) builder.Add(whole, border);
     }
     const double gap = requireEdgesOn(whole);
@@ -370,6 +390,7 @@ class OdModelerMesher {
     double start, end;
     ShapeAnalysis_Surface surface(BRep_Tool::Surface(face));
     if (!surface.DegeneratedValues(tip, kTolerance, from, to, start, end)) return;
+    if (surface.IsVClosed(2 * kTolerance)) return;  // both its tips are there
     BRep_Builder builder;
     TopoDS_Vertex corner;
     builder.MakeVertex(corner, tip, kTolerance);
@@ -391,14 +412,13 @@ class OdModelerMesher {
       double from, to, length = 0, gap = 0;
       const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Current()), from, to);
       if (curve.IsNull()) continue;  // a tip
-      const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve);
-      const int steps = spline.IsNull() ? 8 : std::max(8, spline->NbKnots());  // it may wind
       gp_Pnt last = curve->Value(from);
       gp_Pnt2d foot = surface.ValueOfUV(last, kTolerance);
-      for (int i = 1; i <= steps; ++i) {
-        const gp_Pnt p = curve->Value(from + (to - from) * i / steps);
-        // From the foot before it: a search all over the face takes long.
+      for (int i = 1; i <= 8; ++i) {
+        const gp_Pnt p = curve->Value(from + (to - from) * i / 8);
+        // From the foot before it, as a search all over the face takes long, unless the edge winds.
         foot = surface.NextValueOfUV(foot, p, last.Distance(p) / 1000);
+        if (surface.Gap() > last.Distance(p) / 50) foot = surface.ValueOfUV(p, kTolerance);
         gap = std::max(gap, surface.Gap());
         length += last.Distance(p);
         last = p;
@@ -459,10 +479,12 @@ class OdModelerMesher {
       const gp_Ax3 at = axes(center, normal, s.vector());
       if (major > radius + kTolerance) return new Geom_ToroidalSurface(at, major, radius);
       // One that meets itself ends at its axis: an apple, or a lemon with a negative radius.
-      if (!(major > -radius)) throw OdError(eDwgObjectImproperlyRead);
+      if (!(major > -radius && radius > kTolerance)) throw OdError(eDwgObjectImproperlyRead);
       const gp_Ax2 section(at.Location().XYZ() + major * at.XDirection().XYZ(),
                            at.YDirection().Reversed(), at.XDirection());
-      const double end = std::acos(std::max(-1.0, -major / radius));
+      // The library loses faces all around a surface that is closed both ways, so it stays open.
+      const double end =
+          std::min(std::acos(std::max(-1.0, -major / radius)), kPi - kTolerance / 2 / radius);
       return new Geom_SurfaceOfRevolution(
           new Geom_TrimmedCurve(new Geom_Circle(section, radius), -end, end), at.Axis());
     }
@@ -511,6 +533,9 @@ class OdModelerMesher {
     const OdGeInterval line = OdModelerBody::readRange(s);
     OdModelerBody::readRange(s);  // that of the helix, which follows once more
     OdSatReader direction = s;
+    const OdGeInterval turned = OdModelerBody::readRange(direction);
+    if (turned.upper - turned.lower > OdLimits::kSurfaceTurns * k2Pi)
+      throw OdError(eNotImplementedYet);
     for (int i = 0; i < 2; ++i) direction.find({"nullbs"});
     const double growth = direction.number();  // of the radius, for each unit of the line
     const auto side = [&](double end) { return toGeom(OdModelerBody::helix(s, 1 + growth * end)); };

@@ -88,6 +88,8 @@ constexpr int kW3dExploded = 1000000;
 constexpr int kCurveChords = 20000, kPieceChords = 1000;
 // Turns of one helix, each of which takes 24 control points. Long threads have some hundred.
 constexpr double kHelixTurns = 1000;
+// Those of a surface along a helix: a hundred take seconds, and ten times as many a hundredfold.
+constexpr double kSurfaceTurns = 100;
 // Surfaces in the record of one, each of which is compared with the corners of its face. There
 // should be a single one, but curves may look like some.
 constexpr int kSurfacesOfFace = 10;

@@ -189,6 +189,16 @@ TEST(ModelerBody, ClosedSurfaces) {
     const double end = std::acos(std::max(-1.0, -major / 2));
     EXPECT_NEAR(area(onlyMesh(pointed)) / (8 * kPi * (major * end + 2 * std::sin(end))), 1, 0.03);
   }
+  // One of their tips may stand for a border.
+  QByteArray lemon = QByteArray(ring).replace("0 0 1 4 1 1 0 0", "0 0 1 -3 5 1 0 0");
+  lemon.replace("face $-1 $-1 $-1", "face $-1 $-1 $5");
+  lemon += R"(loop $-1 $-1 $6 $3 #
+coedge $-1 $6 $6 $-1 $7 forward $5 $-1 #
+edge $-1 $8 $8 $6 $-1 forward #
+vertex $-1 $7 $9 #
+point $-1 0 0 4 #
+)";
+  EXPECT_NEAR(area(onlyMesh(lemon)) / (20 * kPi * (4 - 3 * std::acos(0.6))), 1, 0.03);
 
   QByteArray dome = kCylinder;
   dome.replace("face $-1 $4 $6", "face $-1 $5 $6");
@@ -233,6 +243,26 @@ TEST(ModelerBody, RingsMayHaveNothingButHoles) {
                                 .replace("loop $-1 $7 $13", "loop $-1 $-1 $13");
   for (const QByteArray& body : {ring, single})
     EXPECT_NEAR(area(onlyMesh(body)) / (4 * kPi * kPi * 30 * 10), 1, 0.02);
+}
+
+TEST(ModelerBody, RingsMayTouchThemselvesOrBeThin) {
+  const auto ring = [](const char* surface) {
+    return QByteArray(kCylinder).replace("cone-surface $-1 0 0 0 0 0 1 2 0 0 1 I I 0 1 forward",
+                                         surface);
+  };
+  // Equal radii: a quarter of its section, from the widest circle to the highest.
+  QByteArray quarter = ring("torus-surface $-1 0 0 0 0 0 1 1 1 1 0 0 forward_v");
+  quarter.replace("0 0 5 0 0 1 2 0 0", "0 0 1 0 0 1 1 0 0")
+      .replace("0 0 5", "0 0 1")
+      .replace("2 0 5", "1 0 1");
+  EXPECT_NEAR(area(onlyMesh(quarter)) / (kPi * (kPi + 2 + 5)), 1, 0.01);
+
+  // A bend by 90 degrees with a hundred times the radius of its tube.
+  QByteArray bend = ring("torus-surface $-1 200 0 0 0 1 0 200 2 1 0 0 forward_v");
+  bend.replace("0 0 5 0 0 1 1 0 0", "200 0 200 1 0 0 0 1 0")
+      .replace("0 0 5 0 0 1 2 0 0", "200 0 200 1 0 0 0 2 0")
+      .replace("2 0 5", "200 2 200");
+  EXPECT_NEAR(area(onlyMesh(bend)) / (kPi * kPi * 400 + 8 * kPi), 1, 0.01);
 }
 
 TEST(ModelerBody, EdgesMayMissTheirFaceALittle) {
