@@ -211,7 +211,7 @@ static bool isDxf(OdByteReader start) {
   const std::string_view text(reinterpret_cast<const char*>(start.data()), start.size());
   DxfGroup first;
   return text.find("SECTION") != text.npos ||
-         (DxfGroups(text.data(), text.size()).next(first) && first.code == 999);
+         (!text.empty() && DxfGroups(text.data(), text.size()).next(first) && first.code == 999);
 }
 
 void dxfInitialize() {
