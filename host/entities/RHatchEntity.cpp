@@ -57,11 +57,11 @@ bool orderInPlace(const Loop& loop, double gap) {
 }
 
 // Two lines end where they cross, and a line that leads to another shape's end ends there. False if
-// they have no such corner: there a side is missing.
+// a line has no such corner: there a side is missing. Two curves stay as they are.
 bool joinAtCorner(RShape& shape, RShape& next, double gap, double reach) {
   auto* line = dynamic_cast<RLine*>(&shape);
   auto* nextLine = dynamic_cast<RLine*>(&next);
-  if (!line && !nextLine) return false;
+  if (!line && !nextLine) return true;
   RVector corner = line ? next.getStartPoint() : shape.getEndPoint();
   if (line && nextLine) {
     const QList<RVector> crossing = shape.getIntersectionPoints(next, false);

@@ -271,12 +271,7 @@ OdDbObjectId DxfFieldReader::recordOf(const DxfGroup& name, Table table) {
   const auto [at, isNew] = names_[table].try_emplace(name.view());
   if (isNew) {
     const OdString text = decode(name.word());
-    const OdDbSymbolTable* records = database_->table(table);
-    // Dimensions need no style: without one they follow the drawing's own variables.
-    if (table == kDimStyles)
-      at->second = records ? records->getAt(text) : OdDbObjectId();
-    else if (!text.isEmpty())
-      at->second = database_->recordNamed(table, text);
+    if (!text.isEmpty()) at->second = database_->recordNamed(table, text);
   }
   return at->second;
 }

@@ -90,7 +90,7 @@ TEST(RHatchData, LinesThatPassTheirCornersEndThere) {
       {"a line and an arc", {line(-0.1, 0, 2.1, 0), arc(RArc({1, 0}, 1, 0, kPi))}, 2},
       {"a strip without its ends", {line(0, 0, 9, 0), line(0, 0.5, 9, 0.5)}, 4},
       {"one with its right end", {line(0, 0, 9, 0), line(0, 0.5, 9, 0.5), line(9, 0, 9, 0.5)}, 4},
-      {"a curved one", {arc(RArc({9, 0}, 9, 0, kPi)), arc(RArc({9, 0}, 8.5, 0, kPi))}, 4},
+      {"a curved one", {arc(RArc({9, 0}, 9, 0, kPi)), arc(RArc({9, 0}, 8.5, 0, kPi))}, 0},
       {"a line above the ends of an arc",
        {line(0, 0.5, 9, 0.5), arc(RArc({4.5, 0}, 4.5, kPi, 0))},
        4},

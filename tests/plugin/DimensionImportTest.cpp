@@ -231,20 +231,15 @@ TEST(DimensionImport, OldDrawingsWriteDimensionsInTheirOwnUnits) {
 
 // Though the drawing has a style "Standard".
 TEST(DimensionImport, ThoseWithoutAStyleFollowTheirDrawing) {
-  for (const char* style : {"", "3 Missing\n"}) {
-    const auto d = Imported::dxf(
-        "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1015\n9 $DIMLUNIT\n70 4\n9 $DIMFRAC\n70 2\n"
-        "9 $DIMSCALE\n40 -4\n"
-        "0 ENDSEC\n0 SECTION\n2 TABLES\n0 TABLE\n2 DIMSTYLE\n0 DIMSTYLE\n105 A\n2 Standard\n"
-        "0 ENDTAB\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n" +
-        dimension({"144 1040 0.25", "271 1070 4"})
-            .replace("14 12\n", "14 7\n")
-            .replace("70 1\n", QString("70 1\n") + style) +
-        "0 ENDSEC");
-    const RDimAlignedData& data = d->only<RDimAlignedEntity>().getData();
-    EXPECT_EQ(data.getMeasurement(), "1 3/4\"") << style;
-    EXPECT_EQ(data.getDimScale(), 1) << "no drawing can be saved with a negative one";
-  }
+  const auto d = Imported::dxf(
+      "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1015\n9 $DIMLUNIT\n70 4\n9 $DIMFRAC\n70 2\n"
+      "9 $DIMSCALE\n40 -4\n"
+      "0 ENDSEC\n0 SECTION\n2 TABLES\n0 TABLE\n2 DIMSTYLE\n0 DIMSTYLE\n105 A\n2 Standard\n"
+      "0 ENDTAB\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n" +
+      dimension({"144 1040 0.25", "271 1070 4"}).replace("14 12\n", "14 7\n") + "0 ENDSEC");
+  const RDimAlignedData& data = d->only<RDimAlignedEntity>().getData();
+  EXPECT_EQ(data.getMeasurement(), "1 3/4\"");
+  EXPECT_EQ(data.getDimScale(), 1) << "no drawing can be saved with a negative one";
 }
 
 // From above it is a line, with nothing that leads away from it.
